@@ -10,11 +10,12 @@ import {
   revertComponentVersion,
 } from '../lib/cloud/components.ts';
 import { describeRemotePlatforms, retireRemotePlatform } from '../lib/cloud/platforms.ts';
-import { textsOf } from '../lib/files/content.ts';
+import { textsOf, toAddresses } from '../lib/files/content.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../lib/layout/corvalen-config.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { finishCheckout } from '../lib/sync/checkout.ts';
 import {
+  compareVersions,
   fetchComponentFiles,
   openBothVersions,
   readUnitFiles,
@@ -62,6 +63,7 @@ export const registerComponentSyncHandlers = () =>
       await finishCheckout(copy);
       return ok(resolveComponentConflict(copy, resolution));
     }),
+    compareVersions: withCopy(SIGNED_OUT, compareVersions),
     openBothVersions: withCopyInTurn(SIGNED_OUT, async (copy, version) => {
       await finishCheckout(copy);
       return openBothVersions(copy, version);
@@ -76,7 +78,7 @@ export const registerComponentSyncHandlers = () =>
       }),
     ),
     fetchComponentFiles: inCloudProject(SIGNED_OUT, async ({ config }, { manifest }) =>
-      textsOf(await fetchComponentFiles(manifest, makeComponentTransport(config))),
+      toAddresses(await fetchComponentFiles(manifest, makeComponentTransport(config))),
     ),
     listRemotePlatforms: withCopy(SIGNED_OUT, ({ config }) => describeRemotePlatforms(config)),
     retirePlatform: withCopyInTurn(SIGNED_OUT, async ({ config, index }, { id }) => {

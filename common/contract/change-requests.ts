@@ -38,7 +38,7 @@ export interface RebasedUnit {
   platform?: string;
   /** Refused when the files on disk belong to another one. */
   branch?: string;
-  /** The files of the other branch's version. Of a library's own files, the exports of both sides are then sent. */
+  /** The files of the other branch's version. A library's own files are then joined. */
   targetManifest?: Manifest;
 }
 
@@ -71,7 +71,7 @@ export const changeRequests = family({
     record<MergeRequest>({ id, choices: optional(listOf(choice)) }),
   ),
   closeChangeRequest: operation<{ id: number | string }, { ok: true }>(desktopOnly, identified),
-  pushRebasedComponent: operation<RebasedUnit, { version: number }>(
+  pushRebasedComponent: operation<RebasedUnit, { version: number; kept: string[] }>(
     desktopOnly,
     record<RebasedUnit>({
       name: filled,

@@ -1,17 +1,32 @@
 import type {
   BothVersions,
+  ComparedFile,
   ComponentDetail,
   ComponentSyncResult,
   ComponentVersionDetail,
+  FileChoice,
+  FileContent,
   Manifest,
   RemotePlatforms,
   RevertOutcome,
-  UnitTexts,
+  UnitContents,
 } from '../sync/components.ts';
 import type { Background } from '../sync/snapshots.ts';
 import type { TokenSyncReply } from '../sync/token-operations.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, flag, mapOf, nullable, number, oneOf, optional, platformId, record, text } from './shapes.ts';
+import {
+  filled,
+  flag,
+  mapOf,
+  nullable,
+  number,
+  oneOf,
+  optional,
+  platformId,
+  record,
+  type Shape,
+  text,
+} from './shapes.ts';
 
 /** The version in the cloud that a conflict names, and its files. */
 export interface ConflictVersion {
@@ -20,6 +35,13 @@ export interface ConflictVersion {
   manifest: Manifest;
   platform: string;
   specSha?: string | null;
+  /** It is main's, with which this copy's branch is to be merged. */
+  isMerge?: boolean;
+}
+
+/** `chosen` says whose file stays where both have changed one that nobody can combine. It is this copy's otherwise. */
+export interface OpenedConflict extends ConflictVersion {
+  chosen?: FileChoice;
 }
 
 /** What the user decides about a unit that both sides have changed. */
@@ -41,7 +63,10 @@ const conflictVersion = {
   manifest: mapOf(text),
   platform: platformId,
   specSha: optional(nullable(text)),
+  isMerge: optional(flag),
 };
+const address = record<{ address: string }>({ address: text });
+const fileContent: Shape<FileContent> = (value, name) => (typeof value === 'string' ? undefined : address(value, name));
 const unit = { name: filled, platform: optional(platformId) };
 
 export const sync = family({
@@ -65,20 +90,28 @@ export const sync = family({
     components,
     record({ ...conflictVersion, resolution: oneOf('theirs', 'mine') }),
   ),
-  /** Before both are combined in the files here: it copies those that the cloud doesn't have. */
-  openBothVersions: operation<ConflictVersion, BothVersions>(components, record(conflictVersion)),
-  /** The texts of a unit as they would be sent from here, with its spec. */
-  readUnitFiles: operation<{ name: string; platform: string }, UnitTexts>(
+  /** Both versions of a unit, file by file. Writes nothing. */
+  compareVersions: operation<ConflictVersion, ComparedFile[]>(components, record(conflictVersion)),
+  /**
+   * Before both are combined in the files here: what only the other version has changed is in them by then. It copies what
+   * the cloud doesn't have.
+   */
+  openBothVersions: operation<OpenedConflict, BothVersions>(
+    components,
+    record({ ...conflictVersion, chosen: optional(mapOf(oneOf('theirs', 'mine'))) }),
+  ),
+  /** What a unit holds, as it would be sent from here, with its spec. */
+  readUnitFiles: operation<{ name: string; platform: string }, UnitContents>(
     components,
     record({ name: filled, platform: platformId }),
   ),
-  /** Takes back what was written since the texts were read. */
-  restoreUnitFiles: operation<{ name: string; platform: string; texts: UnitTexts }, { ok: true }>(
+  /** Takes back what was written since the files were read. */
+  restoreUnitFiles: operation<{ name: string; platform: string; files: UnitContents }, { ok: true }>(
     components,
-    record({ name: filled, platform: platformId, texts: mapOf(text) }),
+    record({ name: filled, platform: platformId, files: mapOf(fileContent) }),
   ),
-  /** The texts of a version, for a look at it. */
-  fetchComponentFiles: operation<{ manifest: Manifest }, UnitTexts>(components, record({ manifest: mapOf(text) })),
+  /** What the files of a version hold, for a look at it. */
+  fetchComponentFiles: operation<{ manifest: Manifest }, UnitContents>(components, record({ manifest: mapOf(text) })),
   listRemotePlatforms: operation<void, RemotePlatforms>(
     outside.answers({ platforms: [], multiPlatform: false, defaultPlatform: null }),
   ),

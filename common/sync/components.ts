@@ -25,6 +25,9 @@ export type PushOutcome =
     }
   | { ok: false; conflict: ServerHead };
 
+/** Of a library's own files, `kept` names those that both branches have changed, and that stayed as this copy has them. */
+export type MergedPush = PushOutcome & { kept?: string[] };
+
 export type RevertOutcome = { ok: true; version: number; revertedFrom: number } | { ok: false; conflict: ServerHead };
 
 /** What the project's cloud copy holds on the current branch. */
@@ -74,13 +77,29 @@ export interface ComponentConflict {
   contested?: string[];
 }
 
+/** What a file holds, as it crosses the bridge: its text, or all else as a `data:` address, which a page can show. */
+export type FileContent = string | { address: string };
+
 /** By the keys of the files. */
-export type UnitTexts = Record<string, string>;
+export type UnitContents = Record<string, FileContent>;
+
+export type FileSide = 'theirs' | 'mine';
+
+/** Whose file stays, by its key. */
+export type FileChoice = Readonly<Record<string, FileSide>>;
+
+/** A file in two versions of a unit; null where one doesn't have it. */
+export interface ComparedFile {
+  name: string;
+  theirs: FileContent | null;
+  mine: FileContent | null;
+  /** Null for a file that is the same in both, or was joined: both then hold the joined text. */
+  changedBy: FileSide | 'both' | null;
+}
 
 /** What two people have made of a unit. */
 export interface BothVersions {
-  theirs: UnitTexts;
-  mine: UnitTexts;
+  files: ComparedFile[];
   /** Where the copies lie of what only this copy has, as a path in the project; null for none. */
   replacedIn: string | null;
 }

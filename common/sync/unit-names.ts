@@ -1,4 +1,5 @@
 import { componentSpecFile, recipeSpecFile } from '../components/component-spec.ts';
+import { ownMember } from '../values/records.ts';
 
 /**
  * What the units are called that travel between a project's copies and the cloud. The name alone tells the kind: a
@@ -16,6 +17,7 @@ export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
 export const PLATFORM_FILE = 'platform.yml';
 /** The file lies beside the library, so that no entry of the library may share its name. */
 export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;
+export const PACKAGE_FILE_UNIT = `${LIBRARY_PREFIX}package.json`;
 
 /** The folder name of a component or a recipe. */
 export function componentLocation(unitName: string): { dirName: string; isRecipe: boolean } {
@@ -34,14 +36,24 @@ export function isInfrastructureSyncName(unitName: string): boolean {
   return unitName.startsWith(LIBRARY_PREFIX) || unitName.startsWith(PROJECT_PREFIX);
 }
 
-/** How the screens call what isn't a component or a recipe. */
-export function buildFileName(unitName: string): string {
-  if (unitName === LOOSE_FILES_UNIT) return 'files beside the components';
-  if (unitName.startsWith(FONTS_PREFIX)) return `fonts of ${unitName.slice(FONTS_PREFIX.length)}`;
-  return unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
-}
+/** What designers call the best known of the files around the components. */
+const FILE_WORDS: Record<string, string> = {
+  src: 'Shared code',
+  'package.json': 'Packages',
+  'package-lock.json': 'Packages',
+  public: 'Public files',
+  '.storybook': 'Storybook settings',
+  [PLATFORM_FILE]: 'Library settings',
+  'CLAUDE.md': 'Agent guidance',
+  'AGENTS.md': 'Agent guidance',
+};
 
 /** What a designer calls a unit. */
 export function unitLabel(unitName: string): string {
-  return isInfrastructureSyncName(unitName) ? buildFileName(unitName) : componentLocation(unitName).dirName;
+  if (!isInfrastructureSyncName(unitName)) return componentLocation(unitName).dirName;
+  if (unitName === LOOSE_FILES_UNIT) return 'Files beside the components';
+  if (unitName.startsWith(FONTS_PREFIX)) return `Fonts of ${unitName.slice(FONTS_PREFIX.length)}`;
+  const file = unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
+  const isSetting = file.startsWith('.') || file.includes('config');
+  return `${ownMember(FILE_WORDS, file) ?? (isSetting ? 'Build settings' : 'Library files')} (${file})`;
 }

@@ -79,12 +79,13 @@ test('what both branches have changed is named, and goes through once it is merg
     [BUTTON]: 'mine',
     [`${LIBRARY}/index.ts`]: exported('Button', 'Mine'),
     [`${LIBRARY}/components/Mine/Mine.tsx`]: '',
+    [`${LIBRARY}/format.ts`]: 'mine',
   });
   await createChangeRequest(await openCopy(root, config), { title: 'Mine' });
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
   writeUnit(project, 'Theirs', { 'Theirs.tsx': '' });
-  writeUnit(project, 'library:src', { 'src/index.ts': exported('Button', 'Theirs') });
+  writeUnit(project, 'library:src', { 'src/index.ts': exported('Button', 'Theirs'), 'src/format.ts': 'theirs' });
 
   const attempt = await attemptMerge(await openCopy(root, config), 1);
   if (attempt.ok) throw new Error('It went through.');
@@ -96,13 +97,9 @@ test('what both branches have changed is named, and goes through once it is merg
     'Switch to “other” to combine Button — this copy is on “work”.',
   );
   for (const { name, platform, targetVersion: lineageParent, targetManifest } of conflicts) {
-    await pushMergedUnit(await openCopy(root, config), {
-      name,
-      platform,
-      lineageParent,
-      targetManifest,
-      branch: 'work',
-    });
+    const unit = { name, platform, lineageParent, targetManifest, branch: 'work' };
+    const { kept } = await pushMergedUnit(await openCopy(root, config), unit);
+    expect(kept).toEqual(name === 'Button' ? [] : ['src/format.ts']);
   }
   expect(await folder.text(`${LIBRARY}/index.ts`)).toBe(exported('Button', 'Mine'));
   expect(await attemptMerge(await openCopy(root, config), 1)).toEqual({ ok: true, unflushed: [] });

@@ -77,11 +77,14 @@ async function mayBeAdded({ config, http }: Copy, { status, target }: ChangeRequ
   return !(await listBranches(config, http)).find(({ name }) => name === target)?.requiresReview;
 }
 
-/** Sends a unit whose files hold by now what two branches have made of it. The next merge then goes through. */
+/**
+ * Sends a unit whose files hold by now what two branches have made of it. The next merge then goes through. Of a library's
+ * own files, `kept` names those that both have changed, and that stayed as they are here.
+ */
 export async function pushMergedUnit(
   copy: Copy,
   { name, lineageParent, summary, platform, branch, targetManifest }: RebasedUnit,
-): Promise<{ version: number }> {
+): Promise<{ version: number; kept: string[] }> {
   await finishCheckout(copy);
   const current = copy.config.branch;
   if (branch !== undefined && branch !== current) {
@@ -95,7 +98,7 @@ export async function pushMergedUnit(
     theirs: isInfrastructureSyncName(name) ? targetManifest : undefined,
   });
   if (!outcome.ok) throw new Error(`The rebased push for ${name} was refused — sync and try again.`);
-  return { version: outcome.version };
+  return { version: outcome.version, kept: outcome.kept ?? [] };
 }
 
 async function withEverythingSent<End extends object>(

@@ -1,4 +1,6 @@
 import { isUtf8 } from 'node:buffer';
+import type { FileContent, UnitContents } from '../../common/sync/components.ts';
+import { imageTypeOf } from '../../common/values/image-types.ts';
 
 /** A file's text where it holds one, and its bytes where it doesn't: only texts have line ends, and can be joined. */
 export type Content = string | Buffer;
@@ -16,4 +18,20 @@ export function textsOf(files: Readonly<Record<string, Content>>): Record<string
 
 export function isText(bytes: Uint8Array): boolean {
   return !bytes.includes(0) && isUtf8(bytes);
+}
+
+/** For the screens, which have no bytes. */
+export function toAddress(content: Content): FileContent {
+  if (typeof content === 'string') return content;
+  const type = imageTypeOf(content) ?? 'application/octet-stream';
+  return { address: `data:${type};base64,${content.toString('base64')}` };
+}
+
+export function toAddresses(files: Readonly<Record<string, Content>>): UnitContents {
+  return Object.fromEntries(Object.entries(files).map(([key, content]) => [key, toAddress(content)]));
+}
+
+export function fromAddress(content: FileContent): Content {
+  if (typeof content === 'string') return content;
+  return Buffer.from(content.address.slice(content.address.indexOf(',') + 1), 'base64');
 }

@@ -1,15 +1,17 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
-import type { ConflictResolution, ConflictVersion } from '../../common/contract/sync.ts';
+import type { ConflictResolution, ConflictVersion, OpenedConflict } from '../../common/contract/sync.ts';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
-import type { BothVersions, Manifest, PushOutcome, UnitTexts } from '../../common/sync/components.ts';
+import type { BothVersions, ComparedFile, Manifest, MergedPush, UnitContents } from '../../common/sync/components.ts';
 import { isInfrastructureSyncName, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
-import { textsOf } from '../files/content.ts';
+import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { openLibrary } from './library.ts';
 import { commonFiles } from './units/common-version.ts';
+import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
 import { fetchComponentFiles } from './units/unit-clash.ts';
+import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
 
 export { fetchComponentFiles };
@@ -30,40 +32,69 @@ export async function resolveComponentConflict(
   return { replacedIn: copy.replaced.folder };
 }
 
+/** Both versions of a unit, for a look at them. Of what a library needs around its components, only what can't be joined. */
+export async function compareVersions(copy: Copy, conflict: ConflictVersion): Promise<ComparedFile[]> {
+  const own = await platformCopy(copy, conflict.platform);
+  const { library, transport } = own;
+  // Without the turn of those who write: nothing is saved.
+  const unit = await new UnitMemory(own, own.index.load()).look(conflict.name, headOf(conflict));
+  const side = { known: await knownFiles(copy, own, conflict, unit.base?.files), theirs: conflict.manifest };
+  const { compared } = await compareUnit(unit, side, library.files, transport);
+  if (isInfrastructureSyncName(conflict.name)) {
+    return compared.filter(({ changedBy }) => changedBy === 'both').map(toComparedFile);
+  }
+  const spec = await compareSpec(unit, library.specs, transport);
+  return [...(spec ? [spec] : []), ...compared].map(toComparedFile);
+}
+
 /**
  * The two versions of a component or a recipe, for whoever combines them and writes the result over the one here. A copy
  * stays of what the cloud doesn't have. The specs are left out unless both sides have changed theirs.
  */
-export async function openBothVersions(
-  copy: Copy,
-  { name, version, manifest, platform, specSha = null }: ConflictVersion,
-): Promise<BothVersions> {
-  const head = { version, manifest, specSha };
-  const both = await withUnit(await platformCopy(copy, platform), name, head, (exchange, unit) =>
-    exchange.openBoth(unit),
+export async function openBothVersions(copy: Copy, conflict: OpenedConflict): Promise<BothVersions> {
+  const own = await platformCopy(copy, conflict.platform);
+  const compared = await withUnit(own, conflict.name, headOf(conflict), async (exchange, unit) =>
+    exchange.openBoth(unit, await knownFiles(copy, own, conflict, unit.base?.files), conflict.chosen),
   );
-  return { ...both, replacedIn: copy.replaced.folder };
+  return { files: compared.map(toComparedFile), replacedIn: copy.replaced.folder };
 }
 
-/** The texts of a unit as they would be sent from here, with its spec. */
-export async function readUnitFiles(copy: LocalCopy, name: string, platform: string): Promise<UnitTexts> {
+const headOf = ({ version, manifest, specSha = null }: ConflictVersion) => ({ version, manifest, specSha });
+
+const toComparedFile = ({ theirs, mine, ...file }: ComparedContent): ComparedFile => {
+  return { ...file, theirs: theirs && toAddress(theirs), mine: mine && toAddress(mine) };
+};
+
+/** What both versions began from. */
+async function knownFiles(
+  copy: Copy,
+  own: PlatformCopy,
+  { name, isMerge = false }: Pick<ConflictVersion, 'name' | 'isMerge'>,
+  agreed: Manifest = {},
+): Promise<Manifest> {
+  if (!isMerge) return agreed;
+  const { transport } = await platformCopy(onBranch(copy, DEFAULT_BRANCH), own.platform);
+  return commonFiles(name, own.transport, transport);
+}
+
+/** The files of a unit as they would be sent from here, with its spec. */
+export async function readUnitFiles(copy: LocalCopy, name: string, platform: string): Promise<UnitContents> {
   const { files, specs } = await openLibrary(copy, platform);
   const spec = await specs.read(name);
-  return { ...textsOf(files.read(name)), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
+  return { ...toAddresses(files.read(name)), ...(spec !== null && { [unitSpecFile(name)]: spec }) };
 }
 
 /** Makes a component or a recipe again what `readUnitFiles` has read of it. */
 export async function restoreUnitFiles(
   copy: LocalCopy,
-  { name, platform, texts }: { name: string; platform: string; texts: UnitTexts },
+  { name, platform, files: before }: { name: string; platform: string; files: UnitContents },
 ): Promise<void> {
   const { files, specs } = await openLibrary(copy, platform);
-  const { [unitSpecFile(name)]: spec, ...version } = texts;
-  const others = Object.entries(files.read(name)).filter(([, content]) => typeof content !== 'string');
-  const asHere = Object.fromEntries(others.map(([key]) => [key, null]));
-  await files.write(name, { ...asHere, ...version }, { isWhole: true });
+  const { [unitSpecFile(name)]: spec, ...version } = before;
+  const contents = Object.entries(version).map(([key, content]) => [key, fromAddress(content)] as const);
+  await files.write(name, Object.fromEntries(contents), { isWhole: true });
   const now = await specs.look(name);
-  if (spec !== undefined && (await specs.read(name)) !== spec) {
+  if (typeof spec === 'string' && (await specs.read(name)) !== spec) {
     await specs.write(name, spec, { expected: now?.sha ?? null });
   }
 }
@@ -85,10 +116,9 @@ export async function pushRebasedComponent(
     /** That version's files, where nobody has merged them with those here. */
     theirs?: Manifest | undefined;
   },
-): Promise<PushOutcome> {
+): Promise<MergedPush> {
   const own = await platformCopy(copy, platform);
-  const { transport: base } = await platformCopy(onBranch(copy, DEFAULT_BRANCH), platform);
-  const other = theirs && { theirs, known: await commonFiles(name, own.transport, base) };
+  const other = theirs && { theirs, known: await knownFiles(copy, own, { name, isMerge: true }) };
   return withUnit({ ...own, summary }, name, undefined, (exchange, unit) =>
     exchange.pushMerged(unit, lineageParent, other),
   );

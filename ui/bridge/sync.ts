@@ -1,5 +1,10 @@
-import { type ConflictResolution, type ConflictVersion, sync } from '../../common/contract/sync.ts';
-import type { Manifest, UnitTexts } from '../../common/sync/components.ts';
+import {
+  type ConflictResolution,
+  type ConflictVersion,
+  type OpenedConflict,
+  sync,
+} from '../../common/contract/sync.ts';
+import type { Manifest, UnitContents } from '../../common/sync/components.ts';
 import { client } from './client.ts';
 
 const ofUnit = (name: string, platform: string | undefined) => ({ name, ...(platform !== undefined && { platform }) });
@@ -14,13 +19,17 @@ export const resolveComponentConflict = client(
   (resolution: ConflictResolution) => resolution,
   (reply) => reply.replacedIn,
 );
-export const openBothVersions = client(sync.openBothVersions, (version: ConflictVersion) => version);
+export const compareVersions = client(sync.compareVersions, (conflict: ConflictVersion) => conflict);
+export const openBothVersions = client(sync.openBothVersions, (conflict: OpenedConflict) => conflict);
 export const readUnitFiles = client(sync.readUnitFiles, (name: string, platform: string) => ({ name, platform }));
-export const restoreUnitFiles = client(sync.restoreUnitFiles, (name: string, platform: string, texts: UnitTexts) => ({
-  name,
-  platform,
-  texts,
-}));
+export const restoreUnitFiles = client(
+  sync.restoreUnitFiles,
+  (name: string, platform: string, files: UnitContents) => ({
+    name,
+    platform,
+    files,
+  }),
+);
 export const fetchComponentFiles = client(sync.fetchComponentFiles, (manifest: Manifest) => ({ manifest }));
 export const listRemotePlatforms = client(sync.listRemotePlatforms);
 export const retirePlatform = client(sync.retirePlatform, (id: string) => ({ id }));

@@ -1,5 +1,5 @@
 /** How the open project stands with the cloud, and what the user decides about it. */
-import type { ComponentConflict } from '../../common/sync/components.ts';
+import type { ComponentConflict, FileChoice } from '../../common/sync/components.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { createStore } from '../store/store.ts';
@@ -69,25 +69,32 @@ export async function decisionsCarriedOut(): Promise<void> {
   while (decisions.size > 0) await Promise.all(decisions);
 }
 
-/** Carries out what the user has chosen. How that ended stands in the store, and the dialog says so. */
-export function decideConflict(conflict: ComponentConflict, choice: ConflictChoice): Promise<void> {
+/**
+ * Carries out what the user has chosen. How that ended stands in the store, and the dialog says so. `chosen` names the
+ * files that go with what the agent combines.
+ */
+export function decideConflict(
+  conflict: ComponentConflict,
+  choice: ConflictChoice,
+  chosen?: FileChoice,
+): Promise<void> {
   const key = conflictKey(conflict);
   const { resolving } = cloudSync.get();
   if (resolving[key]) return Promise.resolve();
   cloudSync.set({ resolving: { ...resolving, [key]: choice }, decisionEnds: [] });
-  const decision = carryOut(conflict, choice).finally(() => decisions.delete(decision));
+  const decision = carryOut(conflict, choice, chosen).finally(() => decisions.delete(decision));
   decisions.add(decision);
   return decision;
 }
 
-async function carryOut(conflict: ComponentConflict, choice: ConflictChoice): Promise<void> {
+async function carryOut(conflict: ComponentConflict, choice: ConflictChoice, chosen?: FileChoice): Promise<void> {
   const key = conflictKey(conflict);
   let reported: readonly ComponentConflict[] = [conflict];
   let ends: DecisionEnd[];
   try {
     await pass.catch(() => {});
     const { resolveSyncConflict } = await import('./conflicts/resolve-conflict.ts');
-    const outcome = await resolveSyncConflict(conflict, choice);
+    const outcome = await resolveSyncConflict(conflict, choice, chosen);
     reported = outcome.conflicts;
     ends = [{ isFailure: outcome.isFailure ?? false, text: outcome.notice }];
   } catch (error) {

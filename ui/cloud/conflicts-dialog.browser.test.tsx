@@ -32,7 +32,7 @@ test('the agent is offered for what it can combine, and says why not for the res
   await expect.element(combine('Button')).toBeEnabled();
   for (const [name, reason] of [
     ['Card', /switch to vue/],
-    ['Build file: platform.yml', /only combines components and recipes/],
+    ['Library settings (platform.yml)', /only combines components and recipes/],
   ] as const) {
     await expect.element(combine(name)).toBeDisabled();
     await expect.element(combine(name)).toHaveAttribute('title', expect.stringMatching(reason));
@@ -42,20 +42,50 @@ test('the agent is offered for what it can combine, and says why not for the res
   agentRun.set({ isRunning: false });
 });
 
-test('each version is read once, when it is first looked at', async () => {
-  const fetchComponentFiles = vi.fn(async () => ({ 'Button.tsx': 'their source', 'Button.css': '' }));
-  standInDesktop({ fetchComponentFiles, readUnitFiles: () => Promise.reject(new Error('gone')) });
+const lines = (count: number, changed = '') =>
+  Array.from({ length: count }, (_, line) => (line === count - 9 && changed ? changed : `.row-${line} {}`)).join('\n');
+
+test('what differs comes first, is marked, and both versions are read once', async () => {
+  const same = { theirs: 'export', mine: 'export', changedBy: null };
+  const compareVersions = vi.fn(async () => [
+    { name: 'button.spec.yaml', ...same },
+    { name: 'Button.css', theirs: lines(300, '.theirs {}'), mine: lines(300, '.mine {}'), changedBy: 'both' },
+    { name: 'Button.tsx', ...same },
+  ]);
+  standInDesktop({ compareVersions });
   open(conflictOf('Button'));
-  const theirs = card('Button').getByRole('button', { name: 'View their code' });
-  await theirs.click();
-  await expect.element(page.getByText('their source')).toBeVisible();
-  expect(page.getByText('Button.css').query()).toBeNull();
-  await card('Button').getByRole('button', { name: 'View my code' }).click();
-  await expect.element(page.getByText("Couldn't load your version.")).toBeVisible();
-  expect(page.getByText('their source').query()).toBeNull();
-  await theirs.click();
-  await expect.element(page.getByText('their source')).toBeVisible();
-  expect(fetchComponentFiles).toHaveBeenCalledOnce();
+  const toggle = (name: string) => card('Button').getByRole('button', { name });
+  for (const [name, own, other] of [
+    ['View their code', '.theirs {}', '.mine {}'],
+    ['View my code', '.mine {}', '.theirs {}'],
+  ] as const) {
+    await toggle(name).click();
+    await expect.element(toggle(name)).toHaveAttribute('aria-pressed', 'true');
+    await expect.element(card('Button').getByRole('mark')).toHaveTextContent(own);
+    await expect.element(card('Button').getByRole('mark')).toBeInViewport();
+    expect(page.getByText(other).query()).toBeNull();
+  }
+  await expect.element(toggle('View their code')).toHaveAttribute('aria-pressed', 'false');
+  expect(await accessibilityFaults(document.querySelector('dialog') as HTMLElement)).toEqual([]);
+  await card('Button').getByRole('button', { name: 'Show 288 unchanged lines' }).click();
+  await expect.element(page.getByText('.row-0 {}')).toBeVisible();
+  expect(compareVersions).toHaveBeenCalledOnce();
+});
+
+test('of a picture that both have changed, the one that is marked goes with the combined code', async () => {
+  const picture = (colour: string) => `<svg xmlns="http://www.w3.org/2000/svg"><rect fill="${colour}"/></svg>`;
+  const openBothVersions = vi.fn(() => Promise.reject(new Error('No connection.')));
+  const files = [{ name: 'hero.svg', theirs: picture('teal'), mine: picture('coral'), changedBy: 'both' }];
+  standInDesktop({ compareVersions: () => files, readUnitFiles: () => ({}), openBothVersions });
+  const conflict = conflictOf('Button');
+  conflict.conflict.currentManifest = { 'hero.svg': 'sha' };
+  open(conflict);
+  await expect.element(card('Button').getByRole('radio', { name: 'Yours' })).toBeChecked();
+  expect(card('Button').getByRole('presentation').elements()).toHaveLength(2);
+  await card('Button').getByText('Theirs').click();
+  await combine('Button').click();
+  await expect.element(page.getByText('No connection.')).toBeVisible();
+  expect(openBothVersions).toHaveBeenCalledWith(expect.objectContaining({ chosen: { 'hero.svg': 'theirs' } }));
 });
 
 test('a choice that fails can be made again, and what is settled goes', async () => {

@@ -1,10 +1,13 @@
 /** Two people have changed a component or a recipe at once, and the agent makes one version out of both. */
-import type { UnitTexts } from '../../common/sync/components.ts';
+import type { ComparedFile, FileSide, UnitContents } from '../../common/sync/components.ts';
 import { componentLocation, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import { type ErrandEnd, runErrand } from '../agent/errand.ts';
 import { readUnitFiles, restoreUnitFiles } from '../bridge/sync.ts';
 import { platforms } from '../workspace/platforms.ts';
+
+/** By the keys of the files. */
+type UnitTexts = Record<string, string>;
 
 export interface MergeRequest {
   /** Without the prefix of recipes. */
@@ -18,28 +21,48 @@ export interface MergeRequest {
 const MAX_SHOWN = 20;
 
 /**
- * Has the agent write one version out of both into the active platform's library. One that it left as it was counts as
- * not combined. Whatever it had written when it didn't finish is taken back: `before` is what the unit held at first.
+ * Has the agent write one version out of both into the active platform's library. A text that a teammate has changed must
+ * not read as it did here before: else that change would be gone. Whatever was written is then taken back, as when the agent
+ * doesn't finish: `before` is what the unit held at first.
  */
 export async function combineVersions(
-  { name, platform, before }: { name: string; platform: string; before: UnitTexts },
-  sides: Pick<MergeRequest, 'theirs' | 'mine'>,
+  { name, platform, before }: { name: string; platform: string; before: UnitContents },
+  files: readonly ComparedFile[],
   errand = runErrand,
 ): Promise<ErrandEnd> {
   const { dirName, isRecipe } = componentLocation(name);
   if (platforms.get().active !== platform) {
     return { how: 'failed', reason: `The agent works on the active platform, and that isn’t ${platform}.` };
   }
-  const atStart = await readUnitFiles(name, platform);
+  const [theirs, mine] = [textsOf(files, 'theirs'), textsOf(files, 'mine')];
+  // Pictures were chosen, not combined.
+  if (isSameValue(theirs, mine)) return { how: 'finished' };
   const end = await errand({
-    request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', ...sides }),
+    request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', theirs, mine }),
     activity: `Combining both versions of ${dirName}…`,
     summary: `Combine both versions of ${dirName}`,
   });
-  const isCombined = end.how === 'finished' && !isSameValue(await readUnitFiles(name, platform), atStart);
-  if (isCombined) return end;
+  const isFinished = end.how === 'finished' || end.how === 'wrote nothing';
+  const left = isFinished ? await unchangedSince(name, platform, files) : [];
+  if (isFinished && left.length === 0) return { how: 'finished' };
   await restoreUnitFiles(name, platform, before);
-  return end.how === 'finished' ? { how: 'wrote nothing' } : end;
+  if (!isFinished) return end;
+  return { how: 'failed', reason: `It left ${left.join(', ')} as you had it, without their change.` };
+}
+
+/** What one side alone has changed is in place already, and only that side's. */
+function textsOf(files: readonly ComparedFile[], side: FileSide): UnitTexts {
+  const own = files.filter(({ changedBy }) => changedBy === null || changedBy === 'both' || changedBy === side);
+  return Object.fromEntries(
+    own.flatMap(({ name, [side]: content }) => (typeof content === 'string' ? [[name, content]] : [])),
+  );
+}
+
+/** The texts that still read as they did here before, though the other side has changed them. */
+async function unchangedSince(name: string, platform: string, files: readonly ComparedFile[]): Promise<string[]> {
+  const now = await readUnitFiles(name, platform);
+  const theirs = files.filter(({ changedBy }) => changedBy === 'both' || changedBy === 'theirs');
+  return theirs.flatMap(({ name: file, mine }) => (typeof mine === 'string' && now[file] === mine ? [file] : []));
 }
 
 export function buildMergePrompt({ componentName: name, kind = 'component', theirs, mine }: MergeRequest): string {

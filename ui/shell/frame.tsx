@@ -4,6 +4,7 @@ import { guardBranches } from '../branches/branch-gate.ts';
 import { syncProjectSnapshot } from '../bridge/cloud-projects.ts';
 import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
+import { pictureQuestion } from '../cloud/picture-question.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
 import { followWorkOrders } from '../work-orders/work-orders.ts';
@@ -21,6 +22,9 @@ import { ShownPages } from './pages/shown-pages.tsx';
 
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
 const BranchQuestionDialog = lazily(async () => (await import('../branches/branch-question.tsx')).BranchQuestionDialog);
+const PictureQuestionDialog = lazily(
+  async () => (await import('../cloud/picture-question-dialog.tsx')).PictureQuestionDialog,
+);
 const PlanDialogs = lazily(async () => (await import('../agent/plan-review.tsx')).PlanDialogs);
 const LibraryOfferDialog = lazily(async () => (await import('./pickers/library-offer-dialog.tsx')).LibraryOfferDialog);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
@@ -30,6 +34,7 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 /** What stands around the pages once there is a project. */
 export function Frame() {
   const hasConflictsOpen = useStore(cloudSync, (now) => now.isDialogOpen);
+  const hasPictures = useStore(pictureQuestion, (now) => now.units.length > 0);
   const hasOffer = useStore(libraryOffer, (now) => now.library !== null);
   useEffect(watchNode, []);
   useEffect(followStorybookStarts, []);
@@ -50,6 +55,7 @@ export function Frame() {
       <PlanDialogs />
       <BranchQuestionDialog />
       {hasConflictsOpen && <ConflictsDialog />}
+      {hasPictures && <PictureQuestionDialog />}
       {hasOffer && <LibraryOfferDialog />}
       <NoticeDialog />
       <Tour />

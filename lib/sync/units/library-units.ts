@@ -1,7 +1,12 @@
 /** What a library needs around its components, as units: one for each entry of its folder and one for `platform.yml`. */
 import { basename, dirname, join } from 'node:path';
 import { parse } from 'yaml';
-import { LIBRARY_PREFIX, PLATFORM_FILE, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import {
+  LIBRARY_PREFIX,
+  PACKAGE_FILE_UNIT,
+  PLATFORM_FILE,
+  PLATFORM_FILE_UNIT,
+} from '../../../common/sync/unit-names.ts';
 import { yamlMistake } from '../../../common/text/yaml-mistake.ts';
 import { mergeBarrels, withAbsentExports } from '../../components/barrel-merge.ts';
 import { publicBarrelPath } from '../../components/library-barrel.ts';
@@ -60,7 +65,7 @@ export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKin
       ...(name === PLATFORM_FILE_UNIT && {
         refuse: (version) => requireReadable(name, String(version[PLATFORM_FILE] ?? '')),
       }),
-      ...(name === `${LIBRARY_PREFIX}package.json` && { merge: (_, sides) => joinPackageFiles(sides) }),
+      ...(name === PACKAGE_FILE_UNIT && { merge: (_, sides) => joinPackageFiles(sides) }),
       ...(name === `${LIBRARY_PREFIX}src` && exportsOf(dsLibDir, returned, (path) => isOthers(dsLibDir, path))),
       ...(folder === dsLibDir && {
         onWritten: (before: Reading, after: Reading) => {

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { LIBRARY_PREFIX } from '../../../common/sync/unit-names.ts';
+import { LIBRARY_PREFIX, PACKAGE_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { isFile } from '../../process/search-path.ts';
 import { execNpm, NPM_GRACE_MS } from '../../process/spawn-utils.ts';
 
@@ -9,7 +9,7 @@ const MOST_MS = 60_000;
 
 export const isLockFile = (key: string): boolean => LOCK_FILES.includes(key);
 export const isLockUnit = (name: string): boolean => LOCK_FILES.some((file) => name === LIBRARY_PREFIX + file);
-export const isDependencyUnit = (name: string): boolean => isLockUnit(name) || name === `${LIBRARY_PREFIX}package.json`;
+export const isDependencyUnit = (name: string): boolean => isLockUnit(name) || name === PACKAGE_FILE_UNIT;
 
 /**
  * Has npm write a library's lock file anew after its `package.json` was joined: two of them can't be. Answers whether it

@@ -1,12 +1,13 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
-import type { BothVersions, ComponentSyncResult, PushOutcome } from '../../../common/sync/components.ts';
-import { isInfrastructureSyncName, unitSpecFile } from '../../../common/sync/unit-names.ts';
+import type { ComponentSyncResult, FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
-import { type Content, textsOf } from '../../files/content.ts';
+import type { Content } from '../../files/content.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
+import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit, type OtherSide } from './joined-unit.ts';
 import { isDependencyUnit, isLockUnit } from './lock-file.ts';
@@ -126,38 +127,31 @@ export class UnitExchange {
 
   /**
    * The head and what is here, for somebody who writes one version out of both in place of what is here. Of that, copies
-   * are made. What only the head has comes here, unless it was removed here.
+   * are made. What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
    */
-  async openBoth(unit: UnitState): Promise<Omit<BothVersions, 'replacedIn'>> {
+  async openBoth(
+    unit: UnitState,
+    known: Manifest = unit.base?.files ?? {},
+    chosen: FileChoice = {},
+  ): Promise<ComparedContent[]> {
     const { library, transport } = this.#copy;
     const { files, specs } = library;
-    const { name, base, found } = unit;
+    const { name, found } = unit;
     const head = unit.head as Head;
-    const mine = textsOf(files.read(name));
-    // Null for those that are the same here.
-    const sent = Object.entries(await this.#download(unit, {}));
-    const isRemoved = (key: string) => !found.has(key) && ownMember(base?.files, key) === ownMember(head.manifest, key);
-    const added = sent.flatMap(([key, text]) =>
-      text === null || found.has(key) || isRemoved(key) ? [] : [[key, text] as const],
-    );
-    const shared = sent.flatMap(([key, text]) => {
-      const theirs = text === null ? ownMember(mine, key) : files.travelling(name, text);
-      return found.has(key) && theirs !== undefined ? [[key, theirs] as const] : [];
-    });
-    const theirTexts = textsOf(Object.fromEntries([...shared, ...added]));
-    const specTexts = isSpecContested(unit)
-      ? [String(await transport.download(head.specSha as string)), (await specs.read(name)) ?? '']
-      : [];
-
+    const { joined, compared } = await compareUnit(unit, { known, theirs: head.manifest }, files, transport);
+    for (const file of compared) {
+      const side = file.changedBy === 'both' ? ownMember(chosen, file.name) : undefined;
+      if (side === undefined) continue;
+      file.changedBy = side;
+      if (side === 'theirs') joined[file.name] = file.theirs;
+    }
+    const spec = await compareSpec(unit, specs, transport);
     const keeping = { isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
     await files.keep(name, keeping);
     await specs.keep(name, keeping);
-    const asHere = [...found.keys()].map((key) => [key, null] as const);
-    const version = Object.fromEntries([...asHere, ...added]);
-    if (!(await files.write(name, version, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
+    if (!(await files.write(name, joined, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
     await this.#takeSpec(unit);
-    const [theirSpec, ownSpec] = specTexts.map((text) => ({ [unitSpecFile(name)]: withLineFeeds(text) }));
-    return { theirs: { ...theirTexts, ...theirSpec }, mine: { ...mine, ...ownSpec } };
+    return spec?.changedBy === 'both' ? [...compared, spec] : compared;
   }
 
   /** A spec that only others have changed. */
@@ -176,13 +170,14 @@ export class UnitExchange {
 
   /**
    * Sends what was merged with a version of the branch that this one was cut from, and comes to this one with it. Where
-   * nobody has merged the files, `other` says what that branch has of them.
+   * nobody has merged the files, `other` says what that branch has of them. The answer names those of them that both have
+   * changed, and that stayed as they are here.
    */
-  async pushMerged(given: UnitState, lineageParent: number, other?: OtherSide): Promise<PushOutcome> {
+  async pushMerged(given: UnitState, lineageParent: number, other?: OtherSide): Promise<MergedPush> {
     const { library, transport, summary } = this.#copy;
     const { files } = library;
     const { name, base } = given;
-    if (other) await this.#joinHere(given, other);
+    const kept = other ? await this.#joinHere(given, other) : [];
     const unit = other ? await this.#memory.look(name, undefined) : given;
     const own = files.read(name);
     // What either branch exports of components that were deleted here.
@@ -204,14 +199,15 @@ export class UnitExchange {
       const head = { version: outcome.version, manifest, specSha };
       this.#memory.agree(name, makeBase(head, specSha, new Map([...here, ...absent])));
     }
-    return outcome;
+    return kept.length > 0 ? { ...outcome, kept } : outcome;
   }
 
-  /** Gives the files here what the other branch alone has changed. */
-  async #joinHere(unit: UnitState, other: OtherSide): Promise<void> {
+  /** Gives the files here what the other branch alone has changed. Answers which ones nothing could join. */
+  async #joinHere(unit: UnitState, other: OtherSide): Promise<string[]> {
     const { library, transport } = this.#copy;
     const { files } = library;
     const { name } = unit;
+    const { contested } = await joinUnit(unit, other, files, transport);
     const { version } = await joinUnit(unit, { prefers: 'ours', ...other }, files, transport);
     const own = files.read(name);
     for (const [key, joined] of Object.entries(version)) {
@@ -227,6 +223,7 @@ export class UnitExchange {
     const { isWritten } = await files.write(name, version, { isInCloud, expected: unit.found });
     if (!isWritten) throw savedJustNow(unit);
     if (isDependencyUnit(name)) await library.renewLock();
+    return contested;
   }
 
   /** After a crash a file may be the old one, the new one, or edited since. */

@@ -1,6 +1,6 @@
 import { matchComponentStories, titleKey } from '../../../common/canvas/protocol.ts';
+import { type DiffRow, diffLines, type SkippedRows, withContext } from '../../../common/text/diff-lines.ts';
 import type { CanvasNote } from '../frame/notes.ts';
-import { type DiffRow, diffLines, type SkippedRows, withContext } from './diff-lines.ts';
 
 export const COMPONENT_FILE_PARTS = ['tsx', 'css', 'stories', 'spec', 'template', 'schema'] as const;
 export type ComponentFilePart = (typeof COMPONENT_FILE_PARTS)[number];

@@ -3,11 +3,11 @@ import './quick-fix-review.css';
 import { ChevronDown, ChevronRight, Sparkle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { counted } from '../../../common/text/counted.ts';
+import type { DiffRow, SkippedRows } from '../../../common/text/diff-lines.ts';
 import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import type { CanvasNote } from '../frame/notes.ts';
 import type { QuickFixFileChange } from './component-changes.ts';
-import type { DiffRow, SkippedRows } from './diff-lines.ts';
 
 interface QuickFixReviewProps {
   note: CanvasNote;

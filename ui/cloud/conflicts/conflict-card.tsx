@@ -1,9 +1,13 @@
 import './conflict-card.css';
-import type { ComponentConflict } from '../../../common/sync/components.ts';
-import { buildFileName, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
-import { Badge, Button, Spinner } from '../../kit/kit.ts';
-import { ConflictCode } from './conflict-code.tsx';
-import type { ConflictChoice } from './conflict-list.ts';
+import { Eye } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { ComparedFile, ComponentConflict, FileChoice, FileSide } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName, unitLabel } from '../../../common/sync/unit-names.ts';
+import { Badge, Button, Spinner, ToggleButton } from '../../kit/kit.ts';
+import { eitherOr, mayHoldPictures, readBothVersions } from './both-versions.ts';
+import { type ConflictChoice, theirVersion } from './conflict-list.ts';
+import { FileChoices } from './file-choices.tsx';
+import { VersionPreview } from './version-preview.tsx';
 
 export interface ConflictCardProps {
   conflict: ComponentConflict;
@@ -11,16 +15,24 @@ export interface ConflictCardProps {
   busyChoice: ConflictChoice | null;
   /** Why the agent can't combine the two versions now. */
   rebaseObstacle: string | null;
-  onResolve: (conflict: ComponentConflict, choice: ConflictChoice) => void;
+  onResolve: (conflict: ComponentConflict, choice: ConflictChoice, chosen: FileChoice) => void;
   /** Leads to where the agent can be followed. */
   onWatch: () => void;
 }
 
 export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, onWatch }: ConflictCardProps) {
-  const { name, platform, base } = conflict;
-  const title = isInfrastructureSyncName(name) ? `Build file: ${buildFileName(name)}` : name;
+  const { name, platform, contested } = conflict;
+  const title = unitLabel(name);
   const isBusy = busyChoice !== null;
-  const choice = (taken: ConflictChoice) => ({ disabled: isBusy, onClick: () => onResolve(conflict, taken) });
+  const [shown, setShown] = useState<FileSide | null>(null);
+  const [chosen, setChosen] = useState<FileChoice>({});
+  const hasPictures = mayHoldPictures(contested ?? Object.keys(conflict.conflict.currentManifest));
+  const files = useBothVersions(conflict, hasPictures || shown !== null);
+  const pictures = eitherOr(files ?? []);
+  const texts = files?.filter((file) => !pictures.includes(file)) ?? null;
+  const isCombinable = !isInfrastructureSyncName(name);
+  const obstacle = rebaseObstacle ?? (hasPictures && !files ? 'Looking for pictures that you both changed…' : null);
+  const choice = (taken: ConflictChoice) => ({ disabled: isBusy, onClick: () => onResolve(conflict, taken, chosen) });
   return (
     <article className="conflict-card" aria-label={title}>
       <header className="conflict-card__head">
@@ -28,25 +40,41 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
         <Badge size="extra-small">{platform}</Badge>
         {isBusy && <Spinner size="small" announce={false} />}
       </header>
-      <p className="conflict-card__story">
-        {base === 0 ? 'You have both added it.' : `You both started from v${base}.`} Their change is already saved as v
-        {conflict.conflict.currentVersion}; yours is still on this computer.
-      </p>
-      {isBusy && (
-        <p className="conflict-card__note" role="status">
-          {busyChoice === 'rebase' ? (
-            <>
-              The agent is combining both versions — this can take a couple of minutes.{' '}
-              <Button variant="ghost" size="small" onClick={onWatch}>
-                Watch it work
-              </Button>
-            </>
-          ) : (
-            'Applying your choice…'
+      <Story conflict={conflict} />
+      {busyChoice && <Progress choice={busyChoice} onWatch={onWatch} />}
+      {pictures.length > 0 && (
+        <>
+          {isCombinable && (
+            <p className="conflict-card__note">
+              You have both changed {pictures.length === 1 ? 'this picture' : 'these pictures'}. The AI combines code
+              only, so choose what goes with it.
+            </p>
           )}
-        </p>
+          <FileChoices
+            files={pictures}
+            chosen={chosen}
+            disabled={isBusy}
+            onChoose={isCombinable ? setChosen : undefined}
+          />
+        </>
       )}
-      <ConflictCode conflict={conflict} isBusy={isBusy} />
+      {(pictures.length === 0 || texts?.length !== 0) && (
+        <div className="conflict-card__toggles">
+          {(['theirs', 'mine'] as const).map((side) => (
+            <ToggleButton
+              key={side}
+              size="sm"
+              icon={Eye}
+              pressed={shown === side}
+              disabled={isBusy}
+              onPressedChange={(isPressed) => setShown(isPressed ? side : null)}
+            >
+              {side === 'theirs' ? 'View their code' : 'View my code'}
+            </ToggleButton>
+          ))}
+        </div>
+      )}
+      {shown && <Preview files={texts} side={shown} />}
       <div className="conflict-card__choices">
         <Button variant="secondary" size="small" title="Their version replaces your local change" {...choice('theirs')}>
           Use theirs
@@ -56,9 +84,9 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
         </Button>
         <Button
           size="small"
-          title={rebaseObstacle ?? 'The AI re-applies your change on top of their version'}
+          title={obstacle ?? 'The AI re-applies your change on top of their version'}
           {...choice('rebase')}
-          disabled={isBusy || rebaseObstacle !== null}
+          disabled={isBusy || obstacle !== null}
         >
           Combine both with AI
         </Button>
@@ -68,4 +96,55 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
       </p>
     </article>
   );
+}
+
+function Progress({ choice, onWatch }: { choice: ConflictChoice; onWatch: () => void }) {
+  return (
+    <p className="conflict-card__note" role="status">
+      {choice === 'rebase' ? (
+        <>
+          The agent is combining both versions — this can take a couple of minutes.{' '}
+          <Button variant="ghost" size="small" onClick={onWatch}>
+            Watch it work
+          </Button>
+        </>
+      ) : (
+        'Applying your choice…'
+      )}
+    </p>
+  );
+}
+
+function Story({ conflict: { base, conflict, contested } }: { conflict: ComponentConflict }) {
+  const theirs = `Their change is already saved as v${conflict.currentVersion}; yours is still on this computer.`;
+  if (contested?.length) {
+    return (
+      <p className="conflict-card__story">
+        You have both changed <strong>{contested.join(', ')}</strong>. Your choice is about{' '}
+        {contested.length === 1 ? 'this file' : 'these files'} only: whatever else either of you has changed stays.{' '}
+        {theirs}
+      </p>
+    );
+  }
+  return (
+    <p className="conflict-card__story">
+      {base === 0 ? 'You have both added it.' : `You both started from v${base}.`} {theirs}
+    </p>
+  );
+}
+
+/** Once they are wanted; null until they are there, and none where they can't be had. */
+function useBothVersions(conflict: ComponentConflict, isWanted: boolean): ComparedFile[] | null {
+  const [files, setFiles] = useState<ComparedFile[] | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a card is about one version of each side.
+  useEffect(() => {
+    if (isWanted) void readBothVersions(theirVersion(conflict)).then(setFiles, () => setFiles([]));
+  }, [isWanted]);
+  return files;
+}
+
+function Preview({ files, side }: { files: ComparedFile[] | null; side: FileSide }) {
+  if (!files) return <p className="conflict-card__note">Loading…</p>;
+  if (files.some((file) => file[side] !== null)) return <VersionPreview files={files} side={side} />;
+  return <p className="conflict-card__note">Couldn't load {side === 'theirs' ? 'their' : 'your'} version.</p>;
 }

@@ -1,9 +1,15 @@
+import type { ConflictVersion } from '../../../common/contract/sync.ts';
 import type { ComponentConflict } from '../../../common/sync/components.ts';
 
 /** "rebase" has the agent combine both versions. */
 export type ConflictChoice = 'theirs' | 'mine' | 'rebase';
 
 export const conflictKey = ({ platform, name }: Pick<ComponentConflict, 'platform' | 'name'>) => `${platform}\0${name}`;
+
+export function theirVersion({ name, platform, conflict }: ComponentConflict): ConflictVersion {
+  const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict;
+  return { name, platform, version, manifest, specSha };
+}
 
 /** What is reported again stands in its old place. A conflict that isn't reported any more stays until it is decided. */
 export function mergeConflicts(

@@ -94,8 +94,8 @@ test('the agent writes one version out of both, with all that only a teammate ha
     { 'Button.tsx': 'theirs', 'Button.css': 'theirs', 'icons/add.ts': 'added' },
   );
   const { errand, asked } = agentThat({ calls: [read] }, { calls: [write] });
-  const { notice, conflicts } = await resolveSyncConflict(conflict, 'rebase', (unit, sides) =>
-    combineVersions(unit, sides, errand),
+  const { notice, conflicts } = await resolveSyncConflict(conflict, 'rebase', {}, (unit, files) =>
+    combineVersions(unit, files, errand),
   );
   expect(notice).toMatch(/^Button \(react\) was combined by the agent and pushed as v3 \(a feature change\)\. /);
   expect(conflicts).toEqual([]);
@@ -110,32 +110,61 @@ test('the agent writes one version out of both, with all that only a teammate ha
   expect(await copy.folder.text(`${folder}/${BUTTON}/Button.tsx`)).toBe('mine');
 });
 
-test.each<[string, typeof runErrand]>([
-  ['only looks at it', agentThat({ calls: [read] }, { text: 'Fine as it is.' }).errand],
-  ['writes something else', agentThat({ calls: [{ ...write, input: { name: 'Card', tsx: 'card' } }] }).errand],
+test.each<[string, typeof runErrand, reason: RegExp]>([
+  [
+    'only looks at it',
+    agentThat({ calls: [read] }, { text: 'Fine as it is.' }).errand,
+    /Button\.tsx, button\.spec\.yaml/,
+  ],
+  [
+    'forgets what a teammate has said in the spec',
+    agentThat({ calls: [read] }, { calls: [write] }).errand,
+    /It left button\.spec\.yaml as you had it, without their change/,
+  ],
   [
     'is stopped half-way',
     async () => {
       await writeComponentFiles({ name: 'Button', tsx: 'half' });
       return { how: 'stopped' };
     },
+    /still open\. Your/,
   ],
-])('an agent that %s has combined nothing, and the version here is what it was', async (_, errand) => {
-  const theirs = { 'Button.tsx': 'theirs', 'icons/add.ts': 'added' };
-  const { copy, conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine', [SPEC]: 'intent: Mine\n' }, theirs);
+])('an agent that %s has combined nothing, and the version here is what it was', async (_, errand, reason) => {
+  const theirs = { 'Button.tsx': 'theirs', 'icons/add.ts': 'added', 'hero.png': 'their \0 picture' };
+  const mine = { [`${BUTTON}/Button.tsx`]: 'mine', [`${BUTTON}/hero.png`]: 'my \0 picture', [SPEC]: 'intent: Mine\n' };
+  const { copy, conflict } = await inConflict(mine, theirs);
   let asked = '';
-  const outcome = await resolveSyncConflict(conflict, 'rebase', (unit, sides) =>
-    combineVersions(unit, sides, (work) => {
+  const outcome = await resolveSyncConflict(conflict, 'rebase', { 'hero.png': 'theirs' }, (unit, files) =>
+    combineVersions(unit, files, (work) => {
       asked = work.request;
       return errand(work);
     }),
   );
   expect(outcome).toMatchObject({ isFailure: true, conflicts: [conflict] });
-  expect(outcome.notice).toMatch(/nothing was pushed\. The conflict is still open\. Your version is as it was\.$/);
+  expect(outcome.notice).toMatch(/nothing was pushed\. The conflict is still open\. .*Your version is as it was\.$/);
+  expect(outcome.notice).toMatch(reason);
   // Both have changed the spec.
   expect(asked).toMatch(/intent: Acts.*intent: Mine.*update_spec/s);
-  expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe('mine');
-  expect(await copy.folder.text(SPEC)).toBe('intent: Mine\n');
+  for (const [file, text] of Object.entries(mine)) expect(await copy.folder.text(file)).toBe(text);
   expect(await copy.folder.files()).not.toContain(`${BUTTON}/icons/add.ts`);
   expect((await copy.sync()).conflicts).toEqual([conflict]);
+});
+
+test('with the combined code goes the picture that was chosen, and what one side alone has changed', async () => {
+  const theirs = {
+    'Button.tsx': 'theirs',
+    'Button.css': 'theirs',
+    'hero.png': 'their \0 hero',
+    'icon.png': 'their \0 icon',
+  };
+  const mine = { 'Button.tsx': 'mine', 'hero.png': 'my \0 hero', 'icon.png': 'my \0 icon', 'notes.md': 'mine' };
+  const laid = Object.fromEntries(Object.entries(mine).map(([file, text]) => [`${BUTTON}/${file}`, text]));
+  const { conflict } = await inConflict(laid, theirs);
+  const { errand } = agentThat({ calls: [read] }, { calls: [{ ...write, input: { name: 'Button', tsx: 'both' } }] });
+  const { notice } = await resolveSyncConflict(conflict, 'rebase', { 'hero.png': 'theirs' }, (unit, files) =>
+    combineVersions(unit, files, errand),
+  );
+  expect(notice).toContain('was combined by the agent and pushed as v3');
+  const chosen = { 'hero.png': 'their \0 hero', 'icon.png': 'my \0 icon' };
+  expect(readUnit(project, 'Button')).toMatchObject({ ...theirs, ...mine, 'Button.tsx': 'both', ...chosen });
 });

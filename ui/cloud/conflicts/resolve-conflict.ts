@@ -1,9 +1,9 @@
-import type { ComponentConflict, ComponentSyncResult } from '../../../common/sync/components.ts';
+import type { ComponentConflict, ComponentSyncResult, FileChoice } from '../../../common/sync/components.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
 import { noteCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { combineVersions } from '../merge-request.ts';
-import { type ConflictChoice, conflictKey } from './conflict-list.ts';
+import { type ConflictChoice, conflictKey, theirVersion } from './conflict-list.ts';
 
 export interface ConflictOutcome {
   notice: string;
@@ -22,12 +22,14 @@ const BUMPS: Partial<Record<string, string>> = {
 export async function resolveSyncConflict(
   conflict: ComponentConflict,
   choice: ConflictChoice,
+  chosen: FileChoice = {},
   combine = combineVersions,
 ): Promise<ConflictOutcome> {
-  const { name, platform } = conflict;
-  const { currentVersion, currentManifest, currentSpecSha } = conflict.conflict;
-  const theirs = { name, platform, version: currentVersion, manifest: currentManifest, specSha: currentSpecSha };
-  const label = `${name} (${platform})`;
+  const { name, platform, contested } = conflict;
+  const { currentVersion } = conflict.conflict;
+  const theirs = theirVersion(conflict);
+  // Of a library's own files, only these are decided about.
+  const label = `${contested?.join(', ') || name} (${platform})`;
   if (choice === 'theirs') {
     const replacedIn = await resolveComponentConflict({ ...theirs, resolution: 'theirs' });
     noteCopies(replacedIn);
@@ -43,8 +45,8 @@ export async function resolveSyncConflict(
   }
 
   const before = await readUnitFiles(name, platform);
-  const { replacedIn, ...sides } = await openBothVersions(theirs);
-  const end = await combine({ name, platform, before }, sides);
+  const { replacedIn, files } = await openBothVersions({ ...theirs, chosen });
+  const end = await combine({ name, platform, before }, files);
   if (end.how !== 'finished') {
     const notice = `${label} couldn't be combined — the agent didn't finish, so nothing was pushed. The conflict is still open.`;
     const reason = end.how === 'failed' ? ` ${end.reason}` : '';

@@ -18,7 +18,7 @@ test.each([
   ['both', 'own', { taken: null, specs: ['name: Card # theirs', 'name: Card # own'] }],
 ])('the spec that %s have changed since the branch was cut is not lost', async (_, own, { taken, specs }) => {
   const openBothVersions = vi.fn((_version: { specSha?: string | null }) => {
-    return { theirs: { 'Card.tsx': '1' }, mine: { 'Card.tsx': '2' }, replacedIn: null };
+    return { files: [{ name: 'Card.tsx', theirs: '1', mine: '2', changedBy: 'both' }], replacedIn: null };
   });
   const spec = 'card.spec.yaml';
   standInDesktop({
@@ -30,7 +30,8 @@ test.each([
     }),
   });
   platforms.set({ active: 'react' });
-  const { theirs, mine } = await stepsOnBranch('draft', () => {}).openBoth(conflict);
+  const { files } = await stepsOnBranch('draft', () => {}).openBoth(conflict);
+  const both = files.find(({ name }) => name === spec);
   expect(openBothVersions.mock.lastCall?.[0].specSha).toBe(taken);
-  expect([theirs[spec], mine[spec]]).toEqual(specs);
+  expect([both?.theirs, both?.mine]).toEqual(specs);
 });

@@ -1,15 +1,17 @@
 /** What a merge of two of the cloud's branches needs of this copy, whichever way it goes. */
+import type { ConflictVersion } from '../../../common/contract/sync.ts';
 import type { MergeConflict } from '../../../common/sync/branches.ts';
-import { unitSpecFile } from '../../../common/sync/unit-names.ts';
+import type { FileChoice } from '../../../common/sync/components.ts';
+import { unitLabel, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { agentRun } from '../../agent/run.ts';
 import { pushRebasedComponent } from '../../bridge/change-requests.ts';
 import { fetchComponentFiles, fetchComponentHistory, openBothVersions, readUnitFiles } from '../../bridge/sync.ts';
 import { combineVersions } from '../../cloud/merge-request.ts';
+import { choosePictures } from '../../cloud/picture-question.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { unitLabel } from '../stage/copy-texts.ts';
 import type { BothSides, MergeLoopOptions } from './merge-loop.ts';
 
-type Steps = Pick<MergeLoopOptions, 'isAgentFree' | 'obstacleTo' | 'openBoth' | 'combine' | 'push'>;
+type Steps = Pick<MergeLoopOptions, 'isAgentFree' | 'obstacleTo' | 'choosePictures' | 'openBoth' | 'combine' | 'push'>;
 
 /**
  * For units that this copy, being on `branch`, sends there. `noteCopies` hears of each folder with copies of what only this
@@ -19,13 +21,14 @@ export function stepsOnBranch(branch: string, noteCopies: (folder: string | null
   return {
     isAgentFree: () => !agentRun.get().isRunning,
     obstacleTo,
-    async openBoth(conflict) {
-      const { replacedIn, ...sides } = await openBoth(conflict);
+    choosePictures: (conflicts) => choosePictures(conflicts.map(versionOf)),
+    async openBoth(conflict, chosen) {
+      const { replacedIn, ...sides } = await openBoth(conflict, chosen);
       noteCopies(replacedIn);
       return sides;
     },
-    combine: (conflict, { before, ...sides }) =>
-      combineVersions({ name: conflict.name, platform: platformOf(conflict), before }, sides),
+    combine: (conflict, { before, files }) =>
+      combineVersions({ name: conflict.name, platform: platformOf(conflict), before }, files),
     push: ({ name, platform, targetVersion: lineageParent, targetManifest }, summary) =>
       pushRebasedComponent({ name, platform, lineageParent, summary, branch, targetManifest }),
   };
@@ -42,17 +45,25 @@ function obstacleTo(conflict: MergeConflict): string | null {
   return `${unitLabel(conflict.name)} was changed on both sides for ${name}. The agent combines the active platform’s components: switch to ${name} and try again.`;
 }
 
-async function openBoth(conflict: MergeConflict): Promise<BothSides & { replacedIn: string | null }> {
-  const { name, targetVersion: version, targetManifest: manifest, targetSpecSha } = conflict;
-  const platform = platformOf(conflict);
-  const before = await readUnitFiles(name, platform);
-  const changedBy = await whoChangedTheSpec(conflict, platform);
+function versionOf(conflict: MergeConflict): ConflictVersion {
+  const { name, targetVersion: version, targetManifest: manifest, targetSpecSha: specSha } = conflict;
+  return { name, platform: platformOf(conflict), version, manifest, specSha, isMerge: true };
+}
+
+async function openBoth(
+  conflict: MergeConflict,
+  chosen: FileChoice = {},
+): Promise<BothSides & { replacedIn: string | null }> {
+  const { name, targetSpecSha } = conflict;
+  const version = versionOf(conflict);
+  const before = await readUnitFiles(name, version.platform);
+  const changedBy = await whoChangedTheSpec(conflict, version.platform);
   const specSha = changedBy === 'them' ? targetSpecSha : null;
-  const { theirs, mine, replacedIn } = await openBothVersions({ name, platform, version, manifest, specSha });
-  if (changedBy !== 'both') return { theirs, mine, before, replacedIn };
-  const file = unitSpecFile(name);
-  const theirSpec = await fetchComponentFiles({ [file]: targetSpecSha as string });
-  return { theirs: { ...theirs, ...theirSpec }, mine: { ...mine, [file]: before[file] ?? '' }, before, replacedIn };
+  const { files, replacedIn } = await openBothVersions({ ...version, specSha, chosen });
+  if (changedBy !== 'both') return { files, before, replacedIn };
+  const spec = unitSpecFile(name);
+  const { [spec]: theirs = null } = await fetchComponentFiles({ [spec]: targetSpecSha as string });
+  return { files: [...files, { name: spec, theirs, mine: before[spec] ?? '', changedBy }], before, replacedIn };
 }
 
 /** Since the branch was cut, with which its history begins. "us" also where there is nothing to take over. */

@@ -6,6 +6,12 @@ const conflict = (name: string, platform = 'react'): MergeConflict => {
   return { name, platform, sourceVersion: 3, targetVersion: 7, targetManifest: {}, targetSpecSha: null };
 };
 
+const bothVersions =
+  (changedBy: 'both' | null = 'both') =>
+  async () => {
+    return { files: [{ name: 'Button.tsx', theirs: '1', mine: '2', changedBy }], before: {} };
+  };
+
 /** The attempts conflict as listed, and go through after that. */
 async function merge(attempts: MergeConflict[][], more: Partial<MergeLoopOptions> = {}) {
   const steps: string[] = [];
@@ -17,31 +23,44 @@ async function merge(attempts: MergeConflict[][], more: Partial<MergeLoopOptions
       return conflicts ? { ok: false, conflicts } : { ok: true };
     },
     isAgentFree: () => true,
-    openBoth: async () => ({ theirs: { a: '1' }, mine: { a: '2' }, before: {} }),
+    openBoth: bothVersions(),
     combine: async ({ name }) => {
       steps.push(`combine ${name}`);
       return { how: 'finished' };
     },
-    push: async ({ name }, summary) => steps.push(`push ${name}: ${summary}`),
+    async push({ name }) {
+      steps.push(`push ${name}`);
+      return { kept: name === 'library:src' ? ['src/format.ts'] : [] };
+    },
     ...more,
   });
   return { ...result, steps };
 }
 
-test('build files are kept, components are combined, and then the merge goes through', async () => {
+test('a library’s own files are joined on the way, components are combined, and then the merge goes through', async () => {
   const onProgress = vi.fn();
-  const conflicts = [conflict('Button'), conflict('library:src', ''), conflict('recipe:Card', '')];
+  const lock = conflict('library:package-lock.json', '');
+  const files = [lock, conflict('library:src', ''), conflict('library:package.json', '')];
+  const conflicts = [conflict('Button'), ...files, conflict('recipe:Card', '')];
   expect(await merge([conflicts], { onProgress })).toEqual({
     merged: true,
-    rebased: ['react/Button', 'recipe:Card'],
-    kept: ['src'],
+    rebased: [
+      'Packages (package.json)',
+      'Packages (package-lock.json)',
+      'Shared code (src)',
+      'react/Button',
+      'recipe:Card',
+    ],
+    kept: ['src/format.ts'],
     steps: [
       'merge',
-      "push library:src: Kept this copy's version over target v7",
+      'push library:package.json',
+      'push library:package-lock.json',
+      'push library:src',
       'combine Button',
-      'push Button: Rebased onto target v7',
+      'push Button',
       'combine recipe:Card',
-      'push recipe:Card: Rebased onto target v7',
+      'push recipe:Card',
       'merge',
     ],
   });
@@ -53,24 +72,26 @@ test.each<[string, Partial<MergeLoopOptions>, string, string[]]>([
     'the agent is busy',
     { isAgentFree: () => false },
     'Components changed on both branches (Button, recipe:Card) and agent-rebase is unavailable.',
-    ["push library:src: Kept this copy's version over target v7"],
+    ['push library:src'],
   ],
   ['this copy has no say in it', { refusalOf: () => 'Switch first.' }, 'Switch first.', []],
   [
     'the agent writes nothing',
     { combine: async () => ({ how: 'wrote nothing' }), unfinishedNote: 'your copy keeps its own version' },
     "The agent didn't finish combining 'Button', so nothing was pushed — your copy keeps its own version.",
-    ["push library:src: Kept this copy's version over target v7"],
+    ['push library:src'],
+  ],
+  [
+    'no picture is chosen',
+    { choosePictures: async () => null },
+    'No picture was chosen, so nothing was combined — the change request stays open.',
+    ['push library:src'],
   ],
   [
     'a unit belongs to another platform',
     { obstacleTo: ({ name }) => (name === 'Button' ? 'Switch to Vue.' : null) },
     'Switch to Vue.',
-    [
-      "push library:src: Kept this copy's version over target v7",
-      'combine recipe:Card',
-      'push recipe:Card: Rebased onto target v7',
-    ],
+    ['push library:src', 'combine recipe:Card', 'push recipe:Card'],
   ],
 ])('it stops with a reason when %s', async (_, options, reason, sent) => {
   const end = await merge([[conflict('Button'), conflict('library:src'), conflict('recipe:Card')]], options);
@@ -78,7 +99,6 @@ test.each<[string, Partial<MergeLoopOptions>, string, string[]]>([
 });
 
 test('versions that are the same already need no agent', async () => {
-  const openBoth = async () => ({ theirs: { a: '1' }, mine: { a: '1' }, before: {} });
-  const { rebased, steps } = await merge([[conflict('Button')]], { openBoth });
-  expect([rebased, steps]).toEqual([[], ['merge', 'push Button: Rebased onto target v7', 'merge']]);
+  const { rebased, steps } = await merge([[conflict('Button')]], { openBoth: bothVersions(null) });
+  expect([rebased, steps]).toEqual([[], ['merge', 'push Button', 'merge']]);
 });

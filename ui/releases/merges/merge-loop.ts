@@ -3,18 +3,22 @@
  * side that is to be merged, which the next attempt takes for the successor of the other side's.
  */
 import type { MergeConflict } from '../../../common/sync/branches.ts';
-import type { UnitTexts } from '../../../common/sync/components.ts';
-import { buildFileName, componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
-import { isSameValue } from '../../../common/values/records.ts';
+import type { ComparedFile, FileChoice, UnitContents } from '../../../common/sync/components.ts';
+import {
+  componentLocation,
+  isInfrastructureSyncName,
+  PACKAGE_FILE_UNIT,
+  unitLabel,
+} from '../../../common/sync/unit-names.ts';
 import type { ErrandEnd } from '../../agent/errand.ts';
 
 const MOST_ATTEMPTS = 3;
+const UNFINISHED = 'the change request stays open';
 
 export interface BothSides {
-  theirs: UnitTexts;
-  mine: UnitTexts;
+  files: readonly ComparedFile[];
   /** What the unit held here at first. */
-  before: UnitTexts;
+  before: UnitContents;
 }
 
 export interface MergeLoopOptions {
@@ -24,11 +28,16 @@ export interface MergeLoopOptions {
   /** Why the agent can't combine a unit now. Those that it can are combined first. */
   obstacleTo?: (conflict: MergeConflict) => string | null;
   isAgentFree: () => boolean;
-  openBoth: (conflict: MergeConflict) => Promise<BothSides>;
+  /** Asks whose pictures stay, since nobody can combine them. Answers for each unit, and null when the user breaks it off. */
+  choosePictures?: (conflicts: readonly MergeConflict[]) => Promise<readonly FileChoice[] | null>;
+  openBoth: (conflict: MergeConflict, chosen?: FileChoice) => Promise<BothSides>;
   /** Writes one version out of both. */
   combine: (conflict: MergeConflict, sides: BothSides) => Promise<ErrandEnd>;
-  /** Sends the unit as it stands here, as made from the other side's version too. */
-  push: (conflict: MergeConflict, summary: string) => Promise<unknown>;
+  /**
+   * Sends the unit as it stands here, as made from the other side's version too. A library's own files are joined on the
+   * way; the answer names those that both have changed, and that stayed as they are here.
+   */
+  push: (conflict: MergeConflict, summary: string) => Promise<{ kept: readonly string[] }>;
   /** What holds after the agent didn't finish. */
   unfinishedNote?: string;
   onProgress?: (text: string) => void;
@@ -36,8 +45,9 @@ export interface MergeLoopOptions {
 
 export interface MergeLoopResult {
   merged: boolean;
-  /** What the agent has combined, and the build files of which this copy's version was sent. */
+  /** The units that were combined. */
   rebased: string[];
+  /** The files of a library that both have changed, and of which this copy's version was sent. */
   kept: string[];
   /** Why it wasn't merged. */
   reason?: string;
@@ -64,11 +74,12 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
     if (refusal !== null) return end(refusal);
 
     const isBuildFile = ({ name }: MergeConflict) => isInfrastructureSyncName(name);
-    for (const conflict of outcome.conflicts.filter(isBuildFile)) {
-      const name = buildFileName(conflict.name);
-      onProgress(`You both changed the build file '${name}'. Keeping this copy's version…`);
-      await push(conflict, `Kept this copy's version over target v${conflict.targetVersion}`);
-      kept.add(inPlatform(conflict, name));
+    for (const conflict of outcome.conflicts.filter(isBuildFile).sort(packagesFirst)) {
+      const label = unitLabel(conflict.name);
+      onProgress(`You both changed ${label}. Putting both together…`);
+      const files = await push(conflict, summaryOf(conflict));
+      rebased.add(inPlatform(conflict, label));
+      for (const file of files.kept) kept.add(inPlatform(conflict, file));
     }
     const units = outcome.conflicts.filter((conflict) => !isBuildFile(conflict));
     const hindrance = await combineUnits(units, options, (conflict) =>
@@ -79,12 +90,18 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
   return end('The merge kept conflicting after rebasing — the target branch is moving; try again.');
 }
 
+/** The lock file is written anew along with `package.json`, and sent as it is then. */
+const packagesFirst = (one: MergeConflict, other: MergeConflict) =>
+  Number(other.name === PACKAGE_FILE_UNIT) - Number(one.name === PACKAGE_FILE_UNIT);
+
+const summaryOf = ({ targetVersion }: MergeConflict) => `Rebased onto target v${targetVersion}`;
+
 const inPlatform = ({ platform }: MergeConflict, name: string) => (platform ? `${platform}/${name}` : name);
 
 /** Answers why it had to stop; null when all are combined and sent. */
 async function combineUnits(
   units: readonly MergeConflict[],
-  { obstacleTo = () => null, isAgentFree, ...options }: MergeLoopOptions,
+  { obstacleTo = () => null, isAgentFree, choosePictures = async () => [], ...options }: MergeLoopOptions,
   onCombined: (conflict: MergeConflict) => void,
 ): Promise<string | null> {
   if (units.length > 0 && !isAgentFree()) {
@@ -92,9 +109,11 @@ async function combineUnits(
     return `Components changed on both branches (${names}) and agent-rebase is unavailable.`;
   }
   const possible = units.filter((conflict) => obstacleTo(conflict) === null);
+  const pictures = await choosePictures(possible);
+  if (!pictures) return `No picture was chosen, so nothing was combined — ${options.unfinishedNote ?? UNFINISHED}.`;
   for (const [index, conflict] of possible.entries()) {
     const count = possible.length > 1 ? ` (${index + 1} of ${possible.length})` : '';
-    const hindrance = await combineUnit(conflict, count, options, onCombined);
+    const hindrance = await combineUnit(conflict, count, pictures[index], options, onCombined);
     if (hindrance !== null) return hindrance;
   }
   const obstacles = units.map(obstacleTo).filter((obstacle) => obstacle !== null);
@@ -104,19 +123,20 @@ async function combineUnits(
 async function combineUnit(
   conflict: MergeConflict,
   count: string,
+  chosen: FileChoice | undefined,
   {
     openBoth,
     combine,
     push,
-    unfinishedNote = 'the change request stays open',
+    unfinishedNote = UNFINISHED,
     onProgress = () => {},
   }: Omit<MergeLoopOptions, 'isAgentFree'>,
   onCombined: (conflict: MergeConflict) => void,
 ): Promise<string | null> {
   const { dirName: name } = componentLocation(conflict.name);
   onProgress(`You both changed '${name}'${count}. Fetching their version…`);
-  const sides = await openBoth(conflict);
-  const isSame = isSameValue(sides.theirs, sides.mine);
+  const sides = await openBoth(conflict, chosen);
+  const isSame = sides.files.every(({ changedBy }) => changedBy === null);
   if (!isSame) {
     onProgress(`The agent is combining your changes to '${name}' with theirs${count}. This can take a few minutes.`);
     const end = await combine(conflict, sides);
@@ -126,7 +146,7 @@ async function combineUnit(
     }
   }
   onProgress(`Saving the combined '${name}'…`);
-  await push(conflict, `Rebased onto target v${conflict.targetVersion}`);
+  await push(conflict, summaryOf(conflict));
   if (!isSame) onCombined(conflict);
   return null;
 }

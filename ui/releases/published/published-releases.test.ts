@@ -230,7 +230,7 @@ test('what stays on this computer is named, the most pressing first', () => {
     'Line 3 has no value.',
     'Offline.',
     'Button was changed here, but not reviewed. “Start new work” takes it along.',
-    'platform.yml: It is too large.',
+    'Library settings (platform.yml): It is too large.',
     'New copies of this project don’t start from its latest files. Too many files.',
     'Home was changed in two places. Settle that first.',
   ]);

@@ -1,6 +1,7 @@
 /** How the page calls the cloud's branches, which are copies to a designer, and what lies on them. */
 import { type BranchRecord, DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
-import { buildFileName, componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
+
+export { unitLabel } from '../../../common/sync/unit-names.ts';
 
 export function copyTitle(branch: string): string {
   const words = branch.replace(/[-_/]+/g, ' ').trim();
@@ -15,10 +16,6 @@ export const isShared = (branch: Pick<BranchRecord, 'name' | 'protected'>): bool
 export function copyReference(branch: string | null | undefined, all: readonly BranchRecord[] | null): string {
   const isOfAll = !branch || branch === DEFAULT_BRANCH || all?.some(({ name, protected: is }) => name === branch && is);
   return isOfAll ? 'the shared copy' : `“${copyTitle(branch)}”`;
-}
-
-export function unitLabel(name: string): string {
-  return isInfrastructureSyncName(name) ? `Build file: ${buildFileName(name)}` : componentLocation(name).dirName;
 }
 
 export function timeAgo(then: number, now = Date.now()): string {
