@@ -80,7 +80,7 @@ test('a teammate’s copy is called by its author, and left with what was tried 
   await text(/^You are looking at “Calm buttons” by Noor Haddad/).toBeVisible();
   expect(button('Share for review').query()).toBeNull();
   await button('Switch to main').click();
-  await text(/sent to nobody: Card, Build file: src/).toBeVisible();
+  await text(/sent to nobody: Card, Shared code \(src\)/).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
   await button('Stay here').click();
   await button('Switch to main').click();
