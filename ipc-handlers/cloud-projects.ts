@@ -8,9 +8,9 @@ import type { TransportConfig } from '../lib/cloud/project-requests.ts';
 import { listCloudProjects } from '../lib/cloud/projects.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
-import { openCopy } from '../lib/sync/copy.ts';
+import { type Copy, openCopy } from '../lib/sync/copy.ts';
 import { checkOutProject } from '../lib/sync/project-checkout.ts';
-import { isOnMain, publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { isOnMain, publishFolder, readyForPublication, SnapshotLimitError } from '../lib/sync/project-snapshot.ts';
 import { unlessQuiet } from '../lib/sync/quiet-copy.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { type Desktop, ok, serve } from './serve.ts';
@@ -49,10 +49,15 @@ async function publishProject(
 ): Promise<SnapshotPublication> {
   const look = async () => {
     const copy = await openCopy(projectRoot, config);
-    const isUnchanged = (ready: Awaited<ReturnType<typeof readyForPublication>>) => 'published' in ready;
-    const ready = isBackground
-      ? await unlessQuiet(copy, 'publication', (own) => readyForPublication(own), isUnchanged)
-      : await readyForPublication(copy, { isAfresh });
+    // A project that is too large is so until something changes.
+    const find = (own: Copy) =>
+      readyForPublication(own, { isAfresh }).catch((error) => {
+        if (error instanceof SnapshotLimitError) return error;
+        throw error;
+      });
+    const isUnchanged = (found: Awaited<ReturnType<typeof find>>) => found instanceof Error || 'published' in found;
+    const ready = isBackground ? await unlessQuiet(copy, 'publication', find, isUnchanged) : await find(copy);
+    if (ready instanceof Error) throw ready;
     return { copy, ready };
   };
   const { copy, ready } = await inSyncTurn(look)();

@@ -86,10 +86,12 @@ export async function requestControlPlane(
       signal: AbortSignal.any([AbortSignal.timeout(timeLimit), ...(cancel ? [cancel] : [])]),
     });
     const text = await response.text();
+    const isPage = response.headers.get('content-type')?.startsWith('text/html');
+    if (response.ok && isPage) throw new UnansweredError(foreignAnswer(controlPlaneUrl));
     if (token && (response.ok || response.status === 401)) noteSession(token, response.ok);
     return { ok: response.ok, status: response.status, text, fields: jsonRecord(text) ?? {} };
   } catch (error) {
-    if (cancel?.aborted) throw error;
+    if (cancel?.aborted || error instanceof UnansweredError) throw error;
     throw unanswered(controlPlaneUrl, error);
   }
 }
@@ -98,6 +100,9 @@ export async function requestControlPlane(
 export class UnansweredError extends Error {
   override readonly name = 'UnansweredError';
 }
+
+const foreignAnswer = (address: string) =>
+  `Something else answers in place of ${address}, as the login page of a Wi-Fi network does. Open any page in your browser and log in there.`;
 
 /** The sentence for a request without an answer. */
 export function unanswered(address: string, error: unknown): UnansweredError {

@@ -7,7 +7,7 @@ import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
 import { publishFolder, readyForPublication } from './project-snapshot.ts';
-import { snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { requireRoom, snapshotLimits } from './snapshot/snapshot-rules.ts';
 
 let cloud: CloudServer;
 let project: CloudProject;
@@ -153,6 +153,13 @@ test('what the team has comes back, and goes only when it is deleted for everybo
   await noor.folder.lay({ 'notes.md': '' });
   await publish(noor);
   expect(project.snapshot).toHaveProperty([button]);
+});
+
+test('a project that is too large hears where most of it lies', () => {
+  const icons = Array.from({ length: 3000 }, (_, file) => `assets/icons/${file}.svg`);
+  const others = Array.from({ length: 2001 }, (_, file) => `src/${file}.ts`);
+  const files = Object.fromEntries([...icons, ...others].map((path) => [path, { size: 1 }]));
+  expect(() => requireRoom(files)).toThrow('5,000-file cloud checkout limit. Most of it lies in assets/icons. Name');
 });
 
 test('5,000 files are the most', () => {

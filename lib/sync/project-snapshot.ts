@@ -21,9 +21,11 @@ import {
   writePublicationNote,
 } from './snapshot/last-published.ts';
 import { joinLists } from './snapshot/published-list.ts';
-import { snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { requireRoom, snapshotLimits } from './snapshot/snapshot-rules.ts';
 import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
+
+export { SnapshotLimitError } from './snapshot/snapshot-rules.ts';
 
 export interface ReadyFolder extends FolderFiles {
   /** Older than what was published from here: nobody means them as changes. */
@@ -60,6 +62,7 @@ export async function readyForPublication(
   if (fingerprint === last.fingerprint && last.files && !isDue) return unchanged(folder.files, folder);
   // After the look: a checkout that comes meanwhile is seen as well.
   if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
+  requireRoom(folder.files);
   // As the check before has just seen it.
   const { gitHead = null } = copyNotes(copy.index);
   const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);

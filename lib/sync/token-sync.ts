@@ -8,6 +8,7 @@ import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
+import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
 import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
 import { brokenReferences } from '../tokens/broken-references.ts';
 import type { Copy } from './copy.ts';
@@ -32,6 +33,8 @@ export async function syncTokens(copy: Copy): Promise<TokenSyncReply> {
       if (texts.length === 0) throw error;
       return { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error };
     });
+    // Its first one is named in the files that this machine writes for the users of the packages.
+    if (texts.includes(guidanceText.file)) await refreshConsumerGuidanceIfEnabled(copy.projectRoot);
     if (unsent) failures.push(unsent);
     tellUndeclared(result.unrepresentable);
     return {

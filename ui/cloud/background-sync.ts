@@ -20,6 +20,8 @@ import type { Standing, SyncSummary } from './standing.ts';
 
 export type { SyncSummary } from './standing.ts';
 
+const LATE_MS = 10_000;
+
 interface PassOptions {
   /** What a pass under way may have missed counts. */
   isAfresh: boolean;
@@ -33,7 +35,13 @@ export interface BackgroundSync extends Standing {
   /** In epoch milliseconds. */
   lastSyncedAt: number | null;
   realtimeStatus: RealtimeStatus | 'off';
+  /** The pass under way takes so long that nobody may be answering. */
+  isLate: boolean;
 }
+
+/** Whether teammates' changes come at once, as far as anybody can tell. */
+export const isLive = ({ realtimeStatus, error, isLate }: BackgroundSync): boolean =>
+  realtimeStatus === 'connected' && error === null && !isLate;
 
 export const backgroundSync = createStore<BackgroundSync>({
   status: 'idle',
@@ -42,6 +50,7 @@ export const backgroundSync = createStore<BackgroundSync>({
   lastSummary: null,
   lastSyncedAt: null,
   realtimeStatus: 'off',
+  isLate: false,
 });
 
 /** What other areas add to a pass. */
@@ -93,7 +102,10 @@ export async function sendOwnFiles(): Promise<void> {
 }
 
 function startPass(options: PassOptions): Promise<SyncSummary | null> {
+  const alarm = setTimeout(() => backgroundSync.set({ isLate: true }), LATE_MS);
   const pass = runPass(options).finally(() => {
+    clearTimeout(alarm);
+    if (backgroundSync.get().isLate) backgroundSync.set({ isLate: false });
     running = null;
   });
   running = pass;

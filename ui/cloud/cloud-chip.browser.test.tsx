@@ -19,6 +19,7 @@ const fine: BackgroundSync = {
   lastSummary: { tokens, components },
   lastSyncedAt: 1,
   realtimeStatus: 'connected',
+  isLate: false,
 };
 const after = (more: Partial<SyncSummary['components']>) => ({
   lastSummary: { tokens, components: { ...components, ...more } },
@@ -41,6 +42,7 @@ beforeEach(() => {
 test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, conflicts?: string[]]>([
   ['main', 'On branch main — live sync connected. Open Releases.', {}],
   ['main', 'On branch main. Open Releases.', { realtimeStatus: 'off' }],
+  ['main', 'On branch main. Open Releases.', { isLate: true }],
   ['main1', 'On main — 1 conflict needs resolving. Open Releases.', {}, ['Button']],
   ['main3', 'On main — 3 conflicts need resolving. Open Releases.', {}, ['Button', 'Card', 'Table']],
   ['Sync paused', /^Component sync is paused\..*"react" library, but "vue" is active/, after({ skipped }), ['Button']],
@@ -56,7 +58,11 @@ test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, 
   ['mainOffline', /stay on this computer/, { obstacle: 'unreachable', error: 'No answer.' }],
   ['mainNot synced', /The disk is full\./, { error: 'The disk is full.' }],
   ['mainNot all synced', /Too large\./, after({ leftOut: [{ ...spec('Logo'), message: 'Too large.' }] })],
-  ['mainNot all synced', /New copies.*5,000/, { lastSummary: { tokens, components, snapshotFailure: '5,000 files.' } }],
+  [
+    'mainNew copies are behind',
+    /New copies.*5,000/,
+    { lastSummary: { tokens, components, snapshotFailure: '5,000 files.' } },
+  ],
   ['mainNeeds a branch', /“main” doesn’t take changes/, after({ heldBack: [spec('Button')] })],
   ['mainSyncing…', /first sync/, { lastSummary: null }],
 ])('says "%s"', async ([text, title, state, conflicts = []]) => {

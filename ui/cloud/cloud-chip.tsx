@@ -5,7 +5,7 @@ import { branches } from '../branches/branches.ts';
 import { Icon, type IconComponent } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { setPage } from '../workspace/page.ts';
-import { type BackgroundSync, backgroundSync } from './background-sync.ts';
+import { type BackgroundSync, backgroundSync, isLive } from './background-sync.ts';
 import { cloudSync } from './cloud-sync.ts';
 import { chipOf, reasonsOf } from './reasons.ts';
 
@@ -58,8 +58,6 @@ const ICONS: Partial<Record<ReasonKind, IconComponent>> = {
   'not-in-cloud': CloudOff,
 };
 const FIRST = { text: 'Syncing…', title: 'The first sync is under way.' };
-
-const isLive = ({ realtimeStatus, error }: BackgroundSync) => realtimeStatus === 'connected' && error === null;
 
 function branchTitle(state: BackgroundSync, branch: string, conflictCount: number, remark?: string): string {
   const conflicts = conflictCount === 1 ? '1 conflict needs' : `${conflictCount} conflicts need`;

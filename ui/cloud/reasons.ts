@@ -55,7 +55,7 @@ const WORDS: Record<ReasonKind, ReasonWords> = {
   'broken-reference': { chip: 'Broken reference' },
   'not-sent': { chip: NOT_ALL, glance: NOT_SENT },
   'left-out': { chip: NOT_ALL, glance: NOT_SENT },
-  'not-published': { chip: NOT_ALL, glance: "the project's files couldn't be published" },
+  'not-published': { chip: 'New copies are behind' },
   // They have a number, a button and a dialog of their own.
   conflict: {},
 };

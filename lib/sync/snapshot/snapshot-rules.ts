@@ -22,6 +22,43 @@ export function isExcluded(name: string, isFolder: boolean): boolean {
   return /^\.git[. ]*$/i.test(name) || (isFolder && EXCLUDED_DIRECTORIES.includes(name));
 }
 
+/** A project that can't be published until it has fewer or smaller files. */
+export class SnapshotLimitError extends Error {
+  override readonly name = 'SnapshotLimitError';
+}
+
+/** Fails for more than a snapshot has room for, and names where most of it lies. */
+export function requireRoom(files: Readonly<Record<string, { size: number }>>): void {
+  const take = snapshotLimits();
+  try {
+    for (const [path, { size }] of Object.entries(files)) take(path, size);
+  } catch (error) {
+    const paths = Object.keys(files);
+    const weigh = paths.length > MAX_FILES ? () => 1 : (path: string) => files[path]?.size ?? 0;
+    const folder = heaviestFolder(paths, weigh);
+    const place = folder === '' ? '' : ` Most of it lies in ${folder}.`;
+    throw new SnapshotLimitError(
+      `${(error as Error).message}${place} Name what new copies can do without in a .gitignore.`,
+    );
+  }
+}
+
+/** The innermost one that holds more than half of all; empty where no single one does. */
+function heaviestFolder(paths: readonly string[], weigh: (path: string) => number): string {
+  const weightOf = (own: readonly string[]) => own.reduce((sum, path) => sum + weigh(path), 0);
+  const half = weightOf(paths) / 2;
+  let folder = '';
+  for (let own = paths; ; ) {
+    const below = Map.groupBy(
+      own.filter((path) => path.indexOf('/', folder.length) !== -1),
+      (path) => path.slice(0, path.indexOf('/', folder.length) + 1),
+    );
+    const heavy = [...below].find(([, inside]) => weightOf(inside) > half);
+    if (!heavy) return folder.slice(0, -1);
+    [folder, own] = heavy;
+  }
+}
+
 /** Hears of the files one after the other and fails at the first that a snapshot has no room for. */
 export function snapshotLimits(): (path: string, size: number) => void {
   let files = 0;

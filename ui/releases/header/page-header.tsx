@@ -2,7 +2,7 @@ import './page-header.css';
 import { ExternalLink, GitBranch } from 'lucide-react';
 import { useEffect } from 'react';
 import { branches } from '../../branches/branches.ts';
-import { backgroundSync, checkNow, sendOwnFiles } from '../../cloud/background-sync.ts';
+import { backgroundSync, checkNow, isLive, sendOwnFiles } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { reloadCopies } from '../review/change-requests.ts';
@@ -58,7 +58,8 @@ function CurrentCopy() {
 
 function SyncState({ busy }: { busy: boolean }) {
   useClock();
-  const { status, error, obstacle, lastSyncedAt, realtimeStatus } = useStore(backgroundSync, (now) => now);
+  const state = useStore(backgroundSync, (now) => now);
+  const { status, error, obstacle, lastSyncedAt } = state;
   const isChecking = status === 'syncing';
   const last = lastSyncedAt === null ? null : timeAgo(lastSyncedAt);
   const checked = last === null ? 'Not checked yet' : `Checked ${last}`;
@@ -72,7 +73,7 @@ function SyncState({ busy }: { busy: boolean }) {
   };
   return (
     <>
-      {realtimeStatus === 'connected' && error === null && (
+      {isLive(state) && (
         <Badge variant="success" size="xx-small">
           Live
         </Badge>
