@@ -1,6 +1,7 @@
 /** Puts the units of a branch onto the disk, whatever lies there. Nothing is sent. */
 
-import { PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { inParallel } from '../../../common/values/in-parallel.ts';
 import { blobSha } from '../../cloud/blobs.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
 import type { Library } from '../library.ts';
@@ -12,6 +13,8 @@ import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
 import { LeftOutError } from './unit-place.ts';
+
+const FILES_AT_ONCE = 8;
 
 export interface LandedUnits {
   written: string[];
@@ -33,13 +36,12 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
   const { index, platform, isNamed, transport, library } = given;
   assertOwnPlatform(index.load(), platform, isNamed);
   const { components, unreadable } = await transport.list();
-  const lacking: string[] = [];
-  for (const head of components) {
+  const lacking = await inParallel(FILES_AT_ONCE, components, async (head) => {
     const here = lookLeniently(() => library.files.look(head.name));
-    lacking.push(...lackingHere(head, here, await library.specs.look(head.name)));
-  }
+    return lackingHere(head, here, await library.specs.look(head.name));
+  });
   await keepWhatGives(given, components);
-  const contents = await fetchContents(lacking, transport.download, given.onProgress);
+  const contents = await fetchContents(lacking.flat(), transport.download, given.onProgress);
 
   return async (now = library) => {
     const fetched = async (sha: string) => contents.get(sha) ?? transport.download(sha);
@@ -71,11 +73,17 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
         });
         // In one step before the first change.
         memory.note(landings);
-        for (const unit of due) {
-          await guarded(unit.name, async () => {
+        const replaceBy = (unit: UnitState) =>
+          guarded(unit.name, async () => {
             if (await exchange.replaceBy(unit, false)) landed.written.push(unit.name);
           });
-        }
+        // Each component has files of its own, and a disk takes several at once.
+        await inParallel(
+          FILES_AT_ONCE,
+          due.filter(({ name }) => !isInfrastructureSyncName(name)),
+          replaceBy,
+        );
+        for (const unit of due) if (isInfrastructureSyncName(unit.name)) await replaceBy(unit);
         for (const [name] of landings) memory.settled(name);
       };
       // It says where all others belong.
@@ -110,14 +118,14 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
 async function keepWhatGives({ projectRoot, library }: PlatformCopy, heads: readonly RemoteComponent[]): Promise<void> {
   const { files, specs } = library;
   const manifests = new Map(heads.map(({ name, manifest }) => [name, manifest]));
-  for (const name of files.list()) {
+  await inParallel(FILES_AT_ONCE, files.list(), async (name) => {
     const spec = await specs.read(name);
     const here = lookLeniently(() => files.look(name));
     const isSame = !here || isSameAs(here, manifests.get(name) ?? {});
     for (const text of [...(isSame ? [] : Object.values(files.read(name))), ...(spec === null ? [] : [spec])]) {
       keepContent(projectRoot, blobSha(text), text);
     }
-  }
+  });
 }
 
 function lookLeniently<Found>(look: () => Found): Found | undefined {
