@@ -2,7 +2,7 @@
 import type { ConflictResolution, ConflictVersion, OpenedConflict } from '../../common/contract/sync.ts';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { BothVersions, ComparedFile, Manifest, MergedPush, UnitContents } from '../../common/sync/components.ts';
-import { isInfrastructureSyncName, unitSpecFile } from '../../common/sync/unit-names.ts';
+import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
@@ -24,8 +24,9 @@ export async function resolveComponentConflict(
   copy: Copy,
   { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
-  await withUnit(await platformCopy(copy, platform), name, { version, manifest, specSha }, async (exchange, unit) => {
-    if (isInfrastructureSyncName(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
+  const own = await platformCopy(copy, platform);
+  await withUnit(own, name, { version, manifest, specSha }, async (exchange, unit) => {
+    if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await exchange.keepOver(unit);
   });
@@ -40,7 +41,7 @@ export async function compareVersions(copy: Copy, conflict: ConflictVersion): Pr
   const unit = await new UnitMemory(own, own.index.load()).look(conflict.name, headOf(conflict));
   const side = { known: await knownFiles(copy, own, conflict, unit.base?.files), theirs: conflict.manifest };
   const { compared } = await compareUnit(unit, side, library.files, transport);
-  if (isInfrastructureSyncName(conflict.name)) {
+  if (library.files.isLoose(conflict.name)) {
     return compared.filter(({ changedBy }) => changedBy === 'both').map(toComparedFile);
   }
   const spec = await compareSpec(unit, library.specs, transport);

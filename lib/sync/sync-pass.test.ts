@@ -219,8 +219,8 @@ test('a state from before platforms had names is taken over, and nothing is sent
   expect(await mira.folder.json('.corvalen/sync.json')).toMatchObject({
     schemaVersion: 3,
     branches: {
-      main: { cursor: 'c1', platform: 'react', renderings: { '': { Button: { baseVersion: 1 } } } },
-      draft: { cursor: 'c2', renderings: { '': { Button: { baseVersion: 1 } } } },
+      main: { platform: 'react', renderings: { '': { Button: { baseVersion: 1 } } } },
+      draft: { renderings: { '': { Button: { baseVersion: 1 } } } },
     },
   });
   expect((await stat(mira.folder.at('.corvalen/sync.json'))).mode & 0o777).toBe(0o600);

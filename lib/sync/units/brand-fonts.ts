@@ -56,6 +56,7 @@ export function brandFonts(
       merge: (key, sides) => (key === FONT_CONFIG_FILENAME ? joinFonts(sides) : null),
       onWritten: onFonts,
       isDropped: () => true,
+      isLoose: true,
       ownsFolder: false,
       staysWithLibrary: true,
     };

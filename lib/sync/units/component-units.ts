@@ -102,6 +102,7 @@ export function componentUnits(
           return deeper.length === 0 || version.some((kept) => kept.startsWith(`${top}/`));
         },
         merge: (key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
+        isLoose: !isFlat && sharedFoldersIn(base).includes(dirName),
         ownsFolder: !isFlat,
         staysWithLibrary: false,
       };

@@ -43,6 +43,7 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
   const specEdits = new Map<string, Edit>();
   for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     const { files, specs } = library;
+    if (!base && files.isBlank(name)) continue;
     const known = base?.here ?? base?.files;
     // Studios of before sent texts alone: no other file that the cloud doesn't know was put here by anybody else.
     const isNews = (key: string, { isText }: FileReading) => !isText && !Object.hasOwn(known ?? {}, key);

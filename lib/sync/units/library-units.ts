@@ -109,6 +109,7 @@ export function entryPlace(
       return foldersBetween(folder, path).some(isExcludedName) || !rules.reaches(folder, key) ? null : path;
     },
     isDropped: () => true,
+    isLoose: true,
     ownsFolder: false,
     staysWithLibrary: true,
   };

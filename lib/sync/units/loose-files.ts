@@ -27,6 +27,7 @@ export function looseFiles(componentsDir: string, conventions: PlatformConventio
       return rules.reaches(componentsDir, key) ? path : null;
     },
     isDropped: () => true,
+    isLoose: true,
     ownsFolder: false,
     staysWithLibrary: true,
   };

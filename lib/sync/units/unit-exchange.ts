@@ -1,6 +1,5 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
 import type { ComponentSyncResult, FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
-import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { blobSha } from '../../cloud/blobs.ts';
@@ -324,8 +323,9 @@ export class UnitExchange {
     }
     // It only looked like one, since the answer to a push was lost: that push has never arrived.
     if (decide(unit) !== 'clash') return this.settle(unit, undefined, attempt + 1);
+    const isLoose = this.#copy.library.files.isLoose(name);
     const joined = isKnown || isSpecContested(unit) ? null : await this.#join(unit);
-    if (joined && isJoined(name, joined)) {
+    if (joined && isJoined(joined, isLoose)) {
       await this.#takeJoined(unit, joined);
       if (isDependencyUnit(name) && !(await this.#renewLock()) && isLockUnit(name)) {
         await this.replaceBy(await this.#memory.look(name, head));
@@ -335,7 +335,7 @@ export class UnitExchange {
     if (joined) examined.set(place, { content, contested: joined.contested });
     const { contested = [] } = joined ?? examined.get(place) ?? {};
     const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
-    this.#result.conflicts.push({ ...conflict, ...(isInfrastructureSyncName(name) && { contested }) });
+    this.#result.conflicts.push({ ...conflict, ...(isLoose && { contested }) });
   }
 
   /** As `replaceBy` and `keepOver`, for a unit whose files are joined: it is decided only about those that can't be. */
@@ -387,6 +387,6 @@ function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
  * What a library needs around its components is joined file by file. The files of a component belong together: it is joined
  * only where one side has changed them, beside its record and pictures that the cloud has never had.
  */
-function isJoined(name: string, { contested, ours, theirs }: JoinedUnit): boolean {
-  return contested.length === 0 && (isInfrastructureSyncName(name) || ours.length === 0 || theirs.length === 0);
+function isJoined({ contested, ours, theirs }: JoinedUnit, isLoose: boolean): boolean {
+  return contested.length === 0 && (isLoose || ours.length === 0 || theirs.length === 0);
 }

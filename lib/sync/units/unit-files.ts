@@ -36,6 +36,8 @@ export interface UnitFiles {
   noteReturn(name: string): void;
   /** Whether nobody has made what is here of a unit. */
   isBlank(name: string): boolean;
+  /** Whether its files stand for themselves, and are joined one by one. */
+  isLoose(name: string): boolean;
   /** Those of the keys in whose place a file or a link lies, whether it could travel or not. */
   inUse(name: string, keys: readonly string[]): string[];
   /** Where a file of a unit lies here; null for one that isn't kept. */
@@ -83,6 +85,7 @@ export function unitFiles(
       if (ownsFolder) returned.add(folder);
     },
     isBlank: (name) => place(name).isBlank?.() ?? false,
+    isLoose: (name) => place(name).isLoose,
     inUse: (name, keys) => keysInUse(place(name), keys),
     pathOf: (name, key) => place(name).pathFor(key),
     read: (name) => readContents(place(name)),

@@ -151,7 +151,8 @@ class UnitPass {
       const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
       const decision = isDue && found === 'unchanged' ? 'take' : found;
       const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
-      if (hasReturned && decision === 'push') await this.#guarded(unit.name, () => this.#takeBack(unit.name));
+      if (hasReturned && (decision === 'push' || decision === 'clash'))
+        await this.#guarded(unit.name, () => this.#takeBack(unit.name));
       if (decision === 'take' && unit.here === null && unit.base) {
         hasReturned = true;
         this.#copy.library.files.noteReturn(unit.name);

@@ -53,6 +53,8 @@ export interface UnitPlace {
   withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
   /** Whether it holds no more than what the studio makes by itself: then it counts as none that anybody has made. */
   isBlank?(): boolean;
+  /** Its files stand for themselves: what two sides have made of them is joined, and only a single file is a conflict. */
+  isLoose: boolean;
   /** Belongs to the unit alone, and goes when it is empty. */
   ownsFolder: boolean;
   /** A branch without the unit must not take it from a library that works. */
@@ -99,7 +101,8 @@ type Keeping = Pick<LandingOptions, 'isInCloud'>;
 /** For a unit that another platform carries, or none does here. */
 export function nowhere(name: string, folder: string): UnitPlace {
   const keys = () => [];
-  return { name, folder, keys, pathFor: () => null, isDropped: () => false, ownsFolder: false, staysWithLibrary: true };
+  const isEmpty = { keys, pathFor: () => null, isDropped: () => false };
+  return { name, folder, ...isEmpty, isLoose: true, ownsFolder: false, staysWithLibrary: true };
 }
 
 const RECEIVED = { isOwn: false };
