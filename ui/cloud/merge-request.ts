@@ -32,6 +32,7 @@ export async function combineVersions(
 ): Promise<ErrandEnd> {
   const { dirName, isRecipe } = componentLocation(name);
   if (platforms.get().active !== platform) {
+    await restoreUnitFiles(name, platform, before);
     return { how: 'failed', reason: `The agent works on the active platform, and that isn’t ${platform}.` };
   }
   const [theirs, mine] = [textsOf(files, 'theirs'), textsOf(files, 'mine')];

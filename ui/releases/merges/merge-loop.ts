@@ -141,7 +141,8 @@ async function combineUnit(
     onProgress(`The agent is combining your changes to '${name}' with theirs${count}. This can take a few minutes.`);
     const end = await combine(conflict, sides);
     if (end.how !== 'finished') {
-      const why = end.how === 'failed' ? ` ${end.reason}` : '';
+      // More sentences may follow it.
+      const why = end.how === 'failed' ? ` ${end.reason.replace(/([^.!?])$/, '$1.')}` : '';
       return `The agent didn't finish combining '${conflict.name}', so nothing was pushed — ${unfinishedNote}.${why}`;
     }
   }
