@@ -69,7 +69,7 @@ export const components = family({
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
     record({ name: text, yaml: text, base: optional(text) }),
   ),
-  /** `approved` are deviations that the designer has seen and allows. */
+  /** With `approved`, deviations that the designer has seen and allows, it says nothing else of the component. */
   recordComponentConformance: operation<
     { platform: string; name: string; componentId?: string; approved?: Deviation[] },
     { ok: true; path: string }

@@ -21,7 +21,8 @@ export async function undefinedProperties(project: Project): Promise<string[]> {
   const read = (path: string) => project.text(`${LIBRARY}/${path}`);
   const built = await Promise.all(['src/tokens/variables.css', 'src/tokens/fonts.css'].map(read));
   const defined = new Set(built.flatMap(definedCustomProperties));
-  const files = await project.files(`${LIBRARY}/src/components`);
+  // The records beside the components quote their specs.
+  const files = (await project.files(`${LIBRARY}/src/components`)).filter((path) => !path.endsWith('.json'));
   const texts = await Promise.all(files.map((path) => read(`src/components/${path}`)));
   const used = texts.flatMap((text) => [...text.matchAll(/var\((--[\w-]+)/g)].map(([, name = '']) => name));
   return [...new Set(used)].filter((name) => !defined.has(name));

@@ -26,7 +26,7 @@ import {
 } from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
-/** Records that a rendering follows the current spec, but for the deviations that are approved; answers its folder. */
+/** Records that a rendering follows the current spec, or only what the designer approves of it; answers its folder. */
 export async function recordComponentConformanceForPlatform(
   projectRoot: string,
   platformId: string,
@@ -37,7 +37,7 @@ export async function recordComponentConformanceForPlatform(
   const { conventions, componentsDir } = await namedPlatform(projectRoot, platformId);
   const files = renderingFiles(conventions, componentsDir, name);
   await access(files.directory);
-  await recordRendering(projectRoot, files, { componentId, approved, isCompared: true });
+  await recordRendering(projectRoot, files, { componentId, approved, isCompared: approved === undefined });
   return files.directory;
 }
 

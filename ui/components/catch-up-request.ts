@@ -19,7 +19,7 @@ export function catchUpRequest(behind: RenderingSource, model: RenderingSource |
       : 'What has changed in the spec since the component followed it stands below. Look whether the component has each change already, and make those that it lacks, in its stories too.',
     "Use the means of this platform, and leave everything else as it is. The spec is right: don't change it.",
     DEVIATION_RULE,
-    `Once the component has all that the spec says, call \`record_component_conformance\` for "${name}". Don't call it while a deviation waits for the designer.`,
+    `Once the component has all that the spec says, but for such deviations, call \`record_component_conformance\` for "${name}".`,
     ...(changes === null
       ? ['', '=== Spec ===', behind.spec]
       : ['', '=== Changes in the spec ===', ...changes.map(describe)]),

@@ -182,7 +182,7 @@ export const recordComponentConformance = tool({
   doing: 'Noting how well the component conforms…',
   writes: true,
   description:
-    'Create or update the .corvalen.json conformance record of an existing component of the active platform: it then says that the component conforms to the current shared spec. Use it when you have compared the component with the whole spec and it has all that the spec says, never after a change that had nothing to do with the spec. Do not use it when you found a deviation that consumers can see: write that into the record as approved: false, for the user to approve.',
+    'Create or update the .corvalen.json conformance record of an existing component of the active platform: it then says that the component conforms to the current shared spec. Use it when you have compared the component with the whole spec and it has all that the spec says, never after a change that had nothing to do with the spec. A deviation that consumers can see goes into the record first, as approved: false, for the user to approve.',
   input: {
     name: text(COMPONENT_NAME),
     component_id: optional(
