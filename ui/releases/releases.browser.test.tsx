@@ -1,8 +1,9 @@
 import '../shell/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { DistributionTarget, Release } from '../../common/releases/releases.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { backgroundSync } from '../cloud/background-sync.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { NOTHING_PUBLISHED, published } from './published/published-releases.ts';
@@ -110,6 +111,18 @@ test('a build goes on while another page is shown', async () => {
   render(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
   await expect.element(page.getByText(/^Building 2\.0\.0 on this machine/)).toBeVisible();
   await expect.element(button('Publish a version')).toBeDisabled();
+});
+
+test('what looks like older files of git’s can be sent as the designer’s own, and an ended session be renewed', async () => {
+  onTestFinished(() => backgroundSync.set({ obstacle: null, error: null }));
+  show();
+  backgroundSync.set({ obstacle: 'paused', error: 'Git has put older files into this project: color.brand.' });
+  await expect.element(button('These are my changes: send them')).toBeVisible();
+  await button('These are my changes: send them').click();
+  await vi.waitFor(() => expect(calls.map(([name]) => name)).toContain('claimFiles'));
+  backgroundSync.set({ obstacle: 'session-ended', error: 'Your session has ended.' });
+  await expect.element(button('Sign in again')).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
 });
 
 test('releases that can’t be had are no reason to believe that there are none', async () => {
