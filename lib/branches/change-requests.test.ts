@@ -136,7 +136,8 @@ test('guidance that two copies have changed has the words of both, or those that
   const texts = {
     one: 'intent: Calm\nconventions: { naming: nouns }\n',
     two: 'intent: Clear\n',
-    three: 'intent: Bold\n',
+    // Nothing is left to be joined once it is chosen.
+    three: 'intent: Bold\nconventions:\n  naming: nouns\n',
   };
   for (const [name, text] of Object.entries(texts)) {
     await switchBranch(await openCopy(root, config), 'main');

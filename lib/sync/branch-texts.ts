@@ -59,16 +59,24 @@ export async function joinWithMain<Update>(
   choices: readonly TextChoice[],
   update: () => Promise<Update>,
 ): Promise<Update> {
-  const updated = await update();
   const { index } = onBranch(copy, branch);
-  for (const text of compared) {
-    const { kind, own, main, base, clashes } = text;
+  const decided = compared.map((text) => {
+    const { own, main, base, clashes } = text;
     const choice = choices.find(({ seen }) => seen === text.seen);
     const isOpen = clashes.length > 0 && !choice;
     const isMainFirst = choice?.side === 'target';
     const joined = isMainFirst ? joinTexts(base, main, own).text : joinTexts(base, own, main).text;
-    if (clashes.length > 0 && choice) await copy.replaced.keepText(fileOf(kind), isMainFirst ? own : main);
-    await putText(copy, branch, kind, isOpen ? own : joined);
+    return { ...text, isOpen, isMainFirst, joined: isOpen ? own : joined };
+  });
+  // Where the two are the same when the cloud brings them in step, only what comes after that counts as changed.
+  for (const text of decided.filter((one) => !one.isOpen && isChangedByBoth(one))) {
+    if (text.clashes.length > 0 && !text.isMainFirst) await copy.replaced.keepText(fileOf(text.kind), text.main);
+    await copy.replaced.keepText(fileOf(text.kind), text.own);
+    await putText(copy, branch, text.kind, text.main);
+  }
+  const updated = await update();
+  for (const { kind, joined, main, isOpen } of decided) {
+    await putText(copy, branch, kind, joined);
     if (!isOpen) noteOnBranch(index, { mainTexts: { ...branchNotes(index).mainTexts, [kind]: main } });
   }
   return updated;

@@ -63,7 +63,7 @@ test.for<[text: string, title: string | RegExp, state: Partial<BackgroundSync>, 
     /New copies.*5,000/,
     { lastSummary: { tokens, components, snapshotFailure: '5,000 files.' } },
   ],
-  ['mainNeeds a branch', /“main” doesn’t take changes/, after({ heldBack: [spec('Button')] })],
+  ['mainOnly here', /“main” doesn’t take changes/, after({ heldBack: [spec('Button')] })],
   ['mainSyncing…', /first sync/, { lastSummary: null }],
 ])('says "%s"', async ([text, title, state, conflicts = []]) => {
   backgroundSync.set(state);

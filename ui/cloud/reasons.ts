@@ -47,9 +47,9 @@ const WORDS: Record<ReasonKind, ReasonWords> = {
   },
   failed: { chip: 'Not synced' },
   'held-back': {
-    chip: 'Needs a branch',
+    chip: 'Only here',
     title: (_, branch) =>
-      `“${branch}” doesn’t take changes directly, so yours wait on this computer. Create a branch for them.`,
+      `“${branch}” doesn’t take changes from here now, so yours wait on this computer. “Start new work” on the Releases page takes them along.`,
     glance: 'some changes wait for “Start new work”',
   },
   'broken-reference': { chip: 'Broken reference' },

@@ -63,6 +63,12 @@ function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
   }
   return (
     <ul className="review-stage__changes">
+      {texts.map(({ kind }) => (
+        <li key={kind}>
+          <strong>{TEXT_LABELS[kind]}</strong>
+          <span>changed</span>
+        </li>
+      ))}
       {components.map(({ name, platform, kind, sourceVersion, targetVersion }) => (
         <li key={`${platform} ${name}`}>
           <strong>{unitLabel(name)}</strong>
@@ -70,12 +76,6 @@ function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
         </li>
       ))}
       {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}
-      {texts.map(({ kind }) => (
-        <li key={kind}>
-          <strong>{TEXT_LABELS[kind]}</strong>
-          <span>changed</span>
-        </li>
-      ))}
     </ul>
   );
 }
