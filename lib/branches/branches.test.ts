@@ -1,3 +1,4 @@
+import { chmod, stat } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CopyProgress } from '../../common/sync/branches.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
@@ -52,7 +53,9 @@ async function open(files: Record<string, string | object> = {}) {
 const sent = () => cloud.plane.received.filter(({ method }) => method !== 'GET').length;
 
 test('a branch without a component takes it off the disk, and back on "main" everything returns', async () => {
-  const { root, config, folder, sync } = await open(CARD);
+  const script = `${COMPONENTS}/Card/draw.sh`;
+  const { root, config, folder, sync } = await open({ ...CARD, [script]: '#!/bin/sh\n' });
+  await chmod(folder.at(script), 0o755);
   const draft = cutBranch(project, 'draft');
   draft.units.get('react')?.delete('Card');
   const before = await folder.files('.');
@@ -64,6 +67,7 @@ test('a branch without a component takes it off the disk, and back on "main" eve
   expect(await switchBranch(await openCopy(root, config), 'main')).toMatchObject({ ok: true });
   stop();
   expect(await folder.files('.')).toEqual(before);
+  expect((await stat(folder.at(script))).mode & 0o111).toBe(0o111);
   const { components, tokens } = await sync();
   expect([components.pushed, tokens.pushed, sent() - asked]).toEqual([[], 0, 0]);
 });

@@ -3,7 +3,7 @@
  * through the turns of its files, and without touching what no version can hold.
  */
 import { lstatSync } from 'node:fs';
-import { rmdir } from 'node:fs/promises';
+import { chmod, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
@@ -254,6 +254,10 @@ export async function landUnit(
       RECEIVED,
     );
     if (!isWritten) return unwritten;
+    // No version says which files can be run. One that is here keeps what it has; a script that comes back tells by itself.
+    for (const [path, { key, content }] of writes) {
+      if (!here.has(key) && typeof content === 'string' && content.startsWith('#!')) await chmod(path, 0o755);
+    }
     for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here);
     await removeEmptyFolders(place, dropped, false);
     return { isWritten, differences };
