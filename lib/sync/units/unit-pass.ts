@@ -13,6 +13,7 @@ import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import type { FittingListing } from './files-elsewhere.ts';
+import { isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
@@ -123,7 +124,9 @@ class UnitPass {
     const listed = new Set(here);
     const meant = [...new Set([...here, ...heads.keys()])].filter(isMeant);
     // What the library says of its components comes once they are there.
-    const names = [false, true].flatMap((isLast) => meant.filter((name) => isInfrastructureSyncName(name) === isLast));
+    // And the lock file follows from the packages.
+    const rank = (name: string) => (isLockUnit(name) ? 2 : Number(isInfrastructureSyncName(name)));
+    const names = [0, 1, 2].flatMap((own) => meant.filter((name) => rank(name) === own));
     let hasReturned = false;
     const due: { unit: UnitState; decision: Decision }[] = [];
     const pause = takingPauses();
