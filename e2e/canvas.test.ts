@@ -332,8 +332,10 @@ export const Only = {};
       main: 'index.js',
     },
     'node_modules/fresh-icons/index.js': 'export const Star = () => "star";\n',
-    'node_modules/.package-lock.json': {},
   });
+  removeAfterTest('node_modules/fresh-icons');
+  // As npm does once all is there.
+  await lab.library.lay({ 'node_modules/.package-lock.json': {} });
   await canvas.hears('index', { failures: [] });
 });
 
