@@ -44,8 +44,11 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
   await button('Review 1 change').waitFor();
   await vi.waitFor(async () => expect(await color()).toBe('rgb(0, 0, 255)'));
   expect(await project.text(STYLES)).toContain('blue');
-  await page.keyboard.press('Tab');
-  await page.keyboard.press('Enter');
+  // The keyboard waits where the next request is written.
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => document.activeElement?.id)).toBe('studio-taskbar-input'),
+  );
+  await button('Review 1 change').press('Enter');
   await page.getByText('+   color: blue;').waitFor();
   await button('Revert').click();
   await vi.waitFor(async () => expect(await color()).toBe('rgb(255, 0, 0)'));

@@ -39,7 +39,8 @@ if (import.meta.hot) {
     void storiesNow().then(canvas.lookAgain);
   });
   import.meta.hot.on('corvalen-canvas:installed', () => {
-    if (canvas.isFaulty) void storiesNow().then(canvas.lookAgain);
+    // Browsers don't ask again for a module that has failed at its address.
+    if (canvas.isFaulty) location.reload();
   });
   // Most edits have nothing to do with a file that fails, and the story on the canvas stays as it is.
   import.meta.hot.on('vite:afterUpdate', () => {
