@@ -314,31 +314,6 @@ test('follows edits on disk: what is new appears, what breaks is explained, what
   await canvas.select('lab-chip--only');
 });
 
-test('a story that lacks a package comes once that is installed, also long after the manifest named it', async () => {
-  await lab.library.lay({
-    'src/Star/Star.stories.tsx': `import { Star } from 'fresh-icons';
-export default { component: Star };
-export const Only = {};
-`,
-  });
-  removeAfterTest('src/Star');
-  const canvas = await openCanvas();
-  await canvas.hears('index', { failures: [{ importPath: 'src/Star/Star.stories.tsx' }] });
-  await lab.library.lay({
-    'node_modules/fresh-icons/package.json': {
-      name: 'fresh-icons',
-      version: '1.0.0',
-      type: 'module',
-      main: 'index.js',
-    },
-    'node_modules/fresh-icons/index.js': 'export const Star = () => "star";\n',
-  });
-  removeAfterTest('node_modules/fresh-icons');
-  // As npm does once all is there.
-  await lab.library.lay({ 'node_modules/.package-lock.json': {} });
-  await canvas.hears('index', { failures: [] });
-});
-
 test('the library’s settings for Vite count as soon as they are saved', async () => {
   const canvas = await openCanvas();
   await canvas.forget();

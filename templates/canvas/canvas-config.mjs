@@ -6,7 +6,6 @@ import { basename, join, relative, resolve } from 'node:path';
 import * as vite from 'vite';
 import { pagePlugin } from './canvas-page.mjs';
 import { faultPlugin } from './compile-faults.mjs';
-import { installedPackagesPlugin } from './installed-packages.mjs';
 import { missedChangesPlugin } from './missed-changes.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
 import { staticEntries, staticPlugin } from './static-files.mjs';
@@ -78,7 +77,6 @@ export async function createCanvasConfig(env, options) {
       exportOrderPlugin(),
       faultPlugin(options),
       missedChangesPlugin(),
-      installedPackagesPlugin(options),
       storyListPlugin(options, found.specifiers, previewFile),
       pagePlugin(options),
       settingsPlugin([viteConfigFile, main.file], dsLibDir, hasAxe),

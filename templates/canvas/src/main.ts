@@ -38,10 +38,6 @@ if (import.meta.hot) {
     // One that still fails is told again after the edit of any other file, which is no news.
     void storiesNow().then(canvas.lookAgain);
   });
-  import.meta.hot.on('corvalen-canvas:installed', () => {
-    // Browsers don't ask again for a module that has failed at its address.
-    if (canvas.isFaulty) location.reload();
-  });
   // Most edits have nothing to do with a file that fails, and the story on the canvas stays as it is.
   import.meta.hot.on('vite:afterUpdate', () => {
     if (canvas.isFaulty) void storiesNow().then(canvas.lookAgain);
