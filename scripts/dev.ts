@@ -23,7 +23,7 @@ ensureDisplay();
 ensureBrowser();
 ensureNodeRuntime();
 moveInto(home);
-const plane = await startStandIns();
+const { plane, project } = await startStandIns();
 const vite = await createServer({
   configFile: join(root, 'vite.config.ts'),
   logLevel: 'warn',
@@ -37,6 +37,7 @@ const { writeSettings } = await import('../lib/settings/settings-store.ts');
 await openFigmaPlugin();
 await signIn();
 if (!existsSync(sample)) await createSample();
+await linkSample();
 console.log(`Starting Corvalen with the interface from ${process.env.CORVALEN_DEV_URL} …`);
 await import('../main/main.mjs');
 
@@ -74,7 +75,7 @@ async function startStandIns() {
   const figma = await new FigmaToolServer().start();
   process.env.CORVALEN_FIGMA_MCP_URL = `${figma.address}/mcp`;
   process.env.CORVALEN_FIGMA_MCP_CLIENT_ID = figma.clientId;
-  return plane;
+  return { plane, project };
 }
 
 async function openFigmaPlugin() {
@@ -94,6 +95,13 @@ async function signIn(): Promise<void> {
     corvalenUserName: plane.user.name,
     corvalenUserEmail: plane.user.email,
   });
+}
+
+/** To the project of its name, which the studio would ask about otherwise. The stand-in makes a new one at each start. */
+async function linkSample(): Promise<void> {
+  const { joinCloudProject } = await import('../lib/cloud/folder-project.ts');
+  const access = { controlPlaneUrl: plane.address, token: null };
+  if (project.uuid && existsSync(sample)) await joinCloudProject(sample, access, project.uuid);
 }
 
 async function createSample(): Promise<void> {

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { ADDITION } from '../../common/agent/own-words.ts';
 import { DISCONNECTED_PLUGIN } from '../../common/extensions/figma.ts';
 import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { pictureFile } from '../kit/foundation/picture-file.ts';
+import { panelRequest } from '../studio/panel-request.ts';
 import { takeDraft } from '../workspace/request-draft.ts';
 import { AgentChat, type AgentChatProps, PlanProgress } from './conversation.tsx';
 import { agentRun } from './run.ts';
@@ -64,6 +66,18 @@ test('a message is a line or paragraphs, and nothing in it runs or loads', async
   expect(shown).toEqual(['One <em>line</em>', '<p>Two<br>lines</p>', 'Hi']);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(window).toMatchObject({ wasRun: false });
+});
+
+test('a request shows what the designer has said, and the studio’s lines lead where they point', async () => {
+  const said = (text: string): ChatMessage => ({ role: 'user', text });
+  const long = 'A wish for every line.\n'.repeat(12);
+  const line: ChatMessage = { role: 'studio', text: 'Done, but not everything passed: CSS. See Checks.' };
+  show({ messages: [said(`Calmer${ADDITION}Story: "Primary"`), said(`${long}${ADDITION}For the agent`), line] });
+  await userEvent.click(page.getByRole('button', { name: 'Show all' }));
+  expect(entries()[0]?.textContent).toMatch(/Calmer$/);
+  expect(entries()[1]?.textContent).not.toContain('For the agent');
+  await userEvent.click(page.getByRole('button', { name: 'Checks' }));
+  expect(panelRequest.get().latest?.panel).toBe('checks');
 });
 
 test('a long draft leaves the conversation its room', async () => {

@@ -88,6 +88,16 @@ test('a component is described, shown and begun, also without a model', async ()
   expect(takeDraft().images).toMatchObject([{ name: 'look.png' }]);
 });
 
+test('one of many components is found by its name', async () => {
+  show({ existingComponents: [...Array.from({ length: 200 }, (_, index) => `Part${index}`), 'Tooltip'] });
+  await button(/^A change/).click();
+  await userEvent.keyboard('toolt');
+  await expect.poll(() => document.querySelectorAll('.intake__component').length).toBe(1);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('What do you want to change?')).toBeVisible();
+  await expect.element(page.getByText('Tooltip')).toBeVisible();
+});
+
 test('an artifact that is opened begins with its change, which can be declined', async () => {
   const { onDismiss, update } = show({ existingComponents: ['Card'] });
   update({ start: { mode: 'change', component: 'Card', kind: 'component' } });

@@ -1,6 +1,6 @@
 import './said-text.css';
 import { useDeferredValue, useMemo, useState } from 'react';
-import { ADDITION, ownWords } from '../../common/agent/own-words.ts';
+import { ownWords } from '../../common/agent/own-words.ts';
 import { Button } from '../kit/kit.ts';
 import { markdownToHtml } from '../markdown/markdown.tsx';
 
@@ -22,26 +22,16 @@ export function ChatMarkdown({ text, isDistant = false }: MessageProps) {
   return <div className="said-text" dangerouslySetInnerHTML={{ __html: html }} />;
 }
 
-/**
- * What went out in the designer's name. The studio words many requests itself, with all that the model has to know: their
- * beginning says what they are about.
- */
+/** What went out in the designer's name. The studio words long requests itself, whose beginning says what they are about. */
 export function SentMessage({ text, isDistant = false }: MessageProps) {
   const [isWhole, setIsWhole] = useState(false);
-  const beginning = beginningOf(text);
-  if (beginning === text) return <ChatMarkdown text={text} isDistant={isDistant} />;
+  // What the studio adds is written for the agent.
+  const words = ownWords(text);
+  const beginning = beginningOf(words);
+  if (beginning === words) return <ChatMarkdown text={words} isDistant={isDistant} />;
   return (
     <>
-      {/* Right below a text, the line would make a heading of it. */}
-      <ChatMarkdown
-        text={
-          isWhole
-            ? text.replace(ADDITION, `\n${ADDITION}`)
-            : beginning === ownWords(text)
-              ? beginning
-              : `${beginning.trimEnd()} …`
-        }
-      />
+      <ChatMarkdown text={isWhole ? words : `${beginning.trimEnd()} …`} />
       <Button
         className="said-text__more"
         variant="ghost"
@@ -58,8 +48,8 @@ export function SentMessage({ text, isDistant = false }: MessageProps) {
 const MOST_LINES = 8;
 const MOST_CHARACTERS = 300;
 
-function beginningOf(text: string): string {
-  const lines = ownWords(text).split('\n').slice(0, MOST_LINES).join('\n');
+function beginningOf(words: string): string {
+  const lines = words.split('\n').slice(0, MOST_LINES).join('\n');
   if (lines.length <= MOST_CHARACTERS) return lines;
   // The designer's own words may stand in the line that is cut.
   const end = lines.indexOf('\n', MOST_CHARACTERS);

@@ -1,10 +1,11 @@
 import './library-sidebar.css';
 import { Library } from 'lucide-react';
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { DEFAULT_COMPONENTS_DIR } from '../../common/platforms/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
 import type { DocView, LibrarySelection } from '../workspace/documents.ts';
+import type { LibraryLists } from '../workspace/library-lists.ts';
 import { componentDeletionPaths } from './library/component-deletion-paths.ts';
 import {
   type ArtifactKind,
@@ -72,6 +73,7 @@ export function LibrarySidebar({
   const { lists, reload, dropComponent } = useLibraryLists(platformId, refreshKey);
   const { components, recipes, failure } = lists;
   const [search, setSearch] = useState('');
+  useNewArtifact(lists, selectedName, () => setSearch(''));
   const [toDelete, setToDelete] = useState<string | null>(null);
   const sidebar = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
@@ -149,6 +151,18 @@ export function LibrarySidebar({
   );
 }
 LibrarySidebar.displayName = 'LibrarySidebar';
+
+/** A search from before would hide what was just made. */
+function useNewArtifact({ components, recipes }: LibraryLists, openName: string | null, onNew: () => void) {
+  const known = useRef<ReadonlySet<string> | null>(null);
+  const tell = useEffectEvent((names: ReadonlySet<string>) => {
+    if (known.current && openName && names.has(openName) && !known.current.has(openName)) onNew();
+    known.current = names;
+  });
+  useEffect(() => {
+    if (components) tell(new Set([...components, ...recipes]));
+  }, [components, recipes]);
+}
 
 function ListingFailure({ reason, onRetry }: { reason: string; onRetry: () => void }) {
   return (

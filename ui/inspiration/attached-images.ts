@@ -17,15 +17,19 @@ export const ATTACHABLE_IMAGE_TYPES: readonly string[] = [...ACCEPTED_IMAGE_TYPE
 
 export const isAcceptedImage = ({ type }: { type: string }): boolean => ATTACHABLE_IMAGE_TYPES.includes(type);
 
-/** Opens the images that can be opened; the others are named to the designer. */
+/** Opens the images that can be opened; the other files are named to the designer. */
 export async function openAttachedImages(files: readonly File[]): Promise<AttachedImage[]> {
+  const pictures = files.filter(isAcceptedImage);
   const read = await Promise.all(
-    files.map(async (file) => ({ name: file.name, dataUrl: await shrinkAttachedImage(file).catch(() => null) })),
+    pictures.map(async (file) => ({ name: file.name, dataUrl: await shrinkAttachedImage(file).catch(() => null) })),
   );
+  const strange = files.filter((file) => !pictures.includes(file)).map(({ name }) => name);
   const damaged = read.filter(({ dataUrl }) => dataUrl === null).map(({ name }) => name);
-  if (damaged.length > 0) {
-    showNotice(`${damaged.join(', ')} can’t be opened. Save the picture again, or take another.`, 'Not attached');
-  }
+  const told = [
+    strange.length > 0 && `${strange.join(', ')} can’t be used here. Save it as a JPEG or PNG picture and take that.`,
+    damaged.length > 0 && `${damaged.join(', ')} can’t be opened. Save the picture again, or take another.`,
+  ].filter(Boolean);
+  if (told.length > 0) showNotice(told.join(' '), 'Not attached');
   return read.filter((image): image is AttachedImage => image.dataUrl !== null);
 }
 

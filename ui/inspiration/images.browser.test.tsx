@@ -63,7 +63,9 @@ test('takes pictures only, the same one twice too, and gives them back one by on
   await userEvent.upload(input, [new File(['%PDF'], 'notes.pdf', { type: 'application/pdf' }), damaged, first]);
   await expect.element(page.getByRole('img', { name: 'first.png' })).toBeVisible();
   // Providers would refuse the whole request for it.
-  expect(notice.get().text).toBe('half.png can’t be opened. Save the picture again, or take another.');
+  expect(notice.get().text).toBe(
+    'notes.pdf can’t be used here. Save it as a JPEG or PNG picture and take that. half.png can’t be opened. Save the picture again, or take another.',
+  );
   await userEvent.upload(input, [first]);
   await expect.poll(() => page.getByRole('img').elements().length).toBe(2);
   await userEvent.click(page.getByRole('button', { name: 'Remove first.png' }).first());

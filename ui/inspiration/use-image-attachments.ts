@@ -1,5 +1,5 @@
 import { type ChangeEvent, type ClipboardEvent, type DragEvent, useRef, useState } from 'react';
-import { type AttachedImage, isAcceptedImage, openAttachedImages } from './attached-images.ts';
+import { type AttachedImage, openAttachedImages } from './attached-images.ts';
 
 export type ImageAttachmentsState = ReturnType<typeof useImageAttachments>;
 
@@ -16,12 +16,10 @@ export function useAttachmentsTo(images: Images, setImages: (change: (before: Im
   /** Grows whenever the list is emptied: what is still being shrunk then belongs to the message that was sent. */
   const emptied = useRef(0);
 
-  /** Files that are no images are left out. */
-  const addFiles = async (files: Iterable<File>) => {
-    const accepted = [...files].filter(isAcceptedImage);
-    if (accepted.length === 0) return;
+  const addFiles = async (files: readonly File[]) => {
+    if (files.length === 0) return;
     const list = emptied.current;
-    const added = await openAttachedImages(accepted);
+    const added = await openAttachedImages(files);
     if (list === emptied.current) setImages((before) => [...before, ...added]);
   };
 
@@ -48,10 +46,11 @@ export function useAttachmentsTo(images: Images, setImages: (change: (before: Im
       // The pointer also leaves one element inside for the next.
       if (!event.currentTarget.contains(event.relatedTarget as Node | null)) setIsDragOver(false);
     },
-    handleDrop: (event: DragEvent) => {
+    /** `taken` is what the caller has another use for. */
+    handleDrop: (event: DragEvent, taken?: File) => {
       event.preventDefault();
       setIsDragOver(false);
-      void addFiles(event.dataTransfer.files);
+      void addFiles([...event.dataTransfer.files].filter((file) => file !== taken));
     },
     handleFileInput: (event: ChangeEvent<HTMLInputElement>) => {
       const input = event.currentTarget;
@@ -63,5 +62,7 @@ export function useAttachmentsTo(images: Images, setImages: (change: (before: Im
 }
 
 export function pastedImages({ clipboardData }: ClipboardEvent): File[] {
-  return [...clipboardData.items].filter(isAcceptedImage).flatMap((item) => item.getAsFile() ?? []);
+  return [...clipboardData.items]
+    .filter(({ type }) => type.startsWith('image/'))
+    .flatMap((item) => item.getAsFile() ?? []);
 }

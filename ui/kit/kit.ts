@@ -50,6 +50,7 @@ export * from './icon/icon.tsx';
 export * from './image-comparison/image-comparison.tsx';
 export * from './label/label.tsx';
 export * from './logo/logo.tsx';
+export * from './long-name/long-name.tsx';
 export * from './main-navigation/main-navigation.tsx';
 export * from './main-navigation/navigation-item.tsx';
 export { focusableIn } from './modal/focus.ts';

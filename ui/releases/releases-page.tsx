@@ -30,12 +30,12 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
     <div className="releases-page">
       <div className="releases-page__content">
         <PageHeader projectName={projectName} projectKey={projectKey} busy={busy} />
-        <main className="releases-page__stages">
+        <div className="releases-page__stages">
           <ConflictNotice />
           <WorkStage projectKey={projectKey} busy={busy} />
           <ReviewStage busy={busy} />
           <PublishedStage {...stage} />
-        </main>
+        </div>
         <AtAGlance />
       </div>
     </div>

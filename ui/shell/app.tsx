@@ -7,6 +7,7 @@ import { changelog, useMenuCommands } from './flows/menu-commands.ts';
 const Frame = lazily(async () => (await import('./frame.tsx')).Frame);
 const AiSetupScreen = lazily(async () => (await import('../settings/ai-setup-screen.tsx')).AiSetupScreen);
 const ChangelogModal = lazily(async () => (await import('./updates/changelog-modal.tsx')).ChangelogModal);
+const NoticeDialog = lazily(async () => (await import('./notice-dialog.tsx')).NoticeDialog);
 const TermsModal = lazily(async () => (await import('../terms/terms-modal.tsx')).TermsModal);
 const WelcomeGate = lazily(async () => (await import('./welcome-gate.tsx')).WelcomeGate);
 
@@ -20,7 +21,12 @@ export function App() {
       {gate === 'ai-setup' && <AiSetupScreen onDone={refreshSettings} />}
       {gate === 'welcome' && <WelcomeGate />}
       {gate === 'studio' && <Frame />}
-      {(gate === 'welcome' || gate === 'studio') && <Changelog />}
+      {(gate === 'welcome' || gate === 'studio') && (
+        <>
+          <Changelog />
+          <NoticeDialog />
+        </>
+      )}
     </>
   );
 }

@@ -17,7 +17,6 @@ import { followReplacedFiles } from './flows/replaced-files.ts';
 import { followWindowKeys } from './flows/window-keys.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
-import { NoticeDialog } from './notice-dialog.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
 
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
@@ -57,7 +56,6 @@ export function Frame() {
       {hasConflictsOpen && <ConflictsDialog />}
       {hasPictures && <PictureQuestionDialog />}
       {hasOffer && <LibraryOfferDialog />}
-      <NoticeDialog />
       <Tour />
     </>
   );

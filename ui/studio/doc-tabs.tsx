@@ -9,8 +9,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import { Button, Icon, ToggleButton, ToggleButtonGroup } from '../kit/kit.ts';
-import { type DocView, isSameDoc, type OpenDoc } from '../workspace/documents.ts';
+import { Button, Icon, LongName, ToggleButton, ToggleButtonGroup } from '../kit/kit.ts';
+import { type DocView, isSameDoc, keyOf, type OpenDoc } from '../workspace/documents.ts';
 import { DocTabMenu } from './doc-tabs/doc-tab-menu.tsx';
 import { stepFocus } from './rails/rail-keys.ts';
 
@@ -33,8 +33,6 @@ interface OpenMenu {
   /** Gets the focus back. */
   tab: HTMLElement;
 }
-
-const keyOf = (doc: OpenDoc) => `${doc.kind}:${doc.name}`;
 
 export function DocTabs({
   docs,
@@ -93,6 +91,7 @@ export function DocTabs({
                 type="button"
                 role="tab"
                 className="doc-tabs__tab"
+                aria-label={doc.name}
                 aria-selected={isActive}
                 tabIndex={index === Math.max(activeIndex, 0) ? 0 : -1}
                 disabled={disabled && !isActive}
@@ -106,7 +105,7 @@ export function DocTabs({
                   size="small"
                   className={`doc-tabs__mark doc-tabs__mark--${doc.kind}`}
                 />
-                <span className="doc-tabs__name">{doc.name}</span>
+                <LongName className="doc-tabs__name" text={doc.name} />
               </button>
             );
           })}

@@ -1,6 +1,8 @@
 import { commandLine } from '../../../common/project/project-commands.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import type { AgentPanelItem } from '../../kit/kit.ts';
+import { requestPanel } from '../../studio/panel-request.ts';
+import { openSettings } from '../../workspace/page.ts';
 import { ChatMarkdown, SentMessage } from '../said-text.tsx';
 import type { ChatMessage, CommandRequest } from '../session/session-state.ts';
 
@@ -30,7 +32,7 @@ export const messageId = (index: number) => `msg-${index}`;
 const SHOWN_AT_ONCE = 20;
 
 function messageItem({ role, text }: ChatMessage, index: number, isDistant: boolean): AgentPanelItem {
-  if (role === 'studio') return { type: 'note', id: messageId(index), content: text };
+  if (role === 'studio') return { type: 'note', id: messageId(index), content: <Note text={text} /> };
   const isSent = role === 'user';
   const Message = isSent ? SentMessage : ChatMarkdown;
   return {
@@ -39,6 +41,27 @@ function messageItem({ role, text }: ChatMessage, index: number, isDistant: bool
     author: isSent ? 'user' : 'agent',
     content: <Message text={text} isDistant={isDistant} />,
   };
+}
+
+const PLACES: Record<string, (() => void) | undefined> = {
+  Checks: () => requestPanel('checks', true),
+  Settings: () => openSettings('plugins'),
+};
+
+/** What the studio has to say, with a way to where it sends the designer. */
+function Note({ text }: { text: string }) {
+  const [, before = text, place = ''] = /^(.* See )(\w+)\.$/s.exec(text) ?? [];
+  const open = PLACES[place];
+  if (!open) return text;
+  return (
+    <>
+      {before}
+      <button type="button" className="agent-chat__place" onClick={open}>
+        {place}
+      </button>
+      .
+    </>
+  );
 }
 
 function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {

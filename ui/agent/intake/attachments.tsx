@@ -42,7 +42,7 @@ export function useReferences() {
     },
     handleDrop: (event: DragEvent) => {
       const markdown = [...event.dataTransfer.files].find(isMarkdownFile);
-      images.handleDrop(event);
+      images.handleDrop(event, markdown);
       if (markdown) void attachDesignMd(markdown);
     },
   };

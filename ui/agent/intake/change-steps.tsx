@@ -1,5 +1,5 @@
-import type { FormEvent } from 'react';
-import { Button, Checkbox, Heading, TextArea } from '../../kit/kit.ts';
+import { type FormEvent, useState } from 'react';
+import { Button, Checkbox, Heading, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { CHANGE_FOCUS_OPTIONS } from '../intake-prompt.ts';
 import type { ArtifactKind, Intake } from './intake-model.ts';
@@ -11,25 +11,39 @@ interface ArtifactStepProps {
   onChoose: (name: string, kind: ArtifactKind) => void;
 }
 
+/** More than one takes in at a glance. */
+const MANY = 12;
+
 export function ArtifactStep({ components, recipes, disabled, onChoose }: ArtifactStepProps) {
+  const [search, setSearch] = useState('');
   const hasRecipes = recipes.length > 0;
+  const isMany = components.length + recipes.length > MANY;
+  const needle = isMany ? search.trim().toLowerCase() : '';
+  const found = (names: readonly string[]) =>
+    names.filter((name) => name.toLowerCase().includes(needle)).toSorted((one, other) => one.localeCompare(other));
+  const [foundComponents, foundRecipes] = [found(components), found(recipes)];
+  const chooseFirst = (event: FormEvent) => {
+    event.preventDefault();
+    const [component] = foundComponents;
+    const [recipe] = foundRecipes;
+    if (needle && component) onChoose(component, 'component');
+    else if (needle && recipe) onChoose(recipe, 'recipe');
+  };
   const group = (names: readonly string[], kind: ArtifactKind, label: string) => (
     <>
       {hasRecipes && names.length > 0 && <h3 className="intake__group-label">{label}</h3>}
       <div className="intake__components">
-        {names
-          .toSorted((one, other) => one.localeCompare(other))
-          .map((name) => (
-            <button
-              key={name}
-              type="button"
-              className="intake__component"
-              disabled={disabled}
-              onClick={() => onChoose(name, kind)}
-            >
-              {name}
-            </button>
-          ))}
+        {names.map((name) => (
+          <button
+            key={name}
+            type="button"
+            className="intake__component"
+            disabled={disabled}
+            onClick={() => onChoose(name, kind)}
+          >
+            {name}
+          </button>
+        ))}
       </div>
     </>
   );
@@ -39,8 +53,27 @@ export function ArtifactStep({ components, recipes, disabled, onChoose }: Artifa
         {hasRecipes ? 'Which one?' : 'Which component?'}
       </Heading>
       <p className="intake__lede">Pick the one you want to change.</p>
-      {group(components, 'component', 'Components')}
-      {hasRecipes && group(recipes, 'recipe', 'Recipes')}
+      {isMany && (
+        <form onSubmit={chooseFirst}>
+          <TextInput
+            type="search"
+            size="small"
+            autoFocus
+            autoComplete="off"
+            aria-label="Find what to change"
+            placeholder="Find by name…"
+            value={search}
+            onChange={(event) => setSearch(event.currentTarget.value)}
+          />
+        </form>
+      )}
+      {group(foundComponents, 'component', 'Components')}
+      {hasRecipes && group(foundRecipes, 'recipe', 'Recipes')}
+      {foundComponents.length + foundRecipes.length === 0 && (
+        <p className="intake__lede" role="status">
+          {`Nothing matches “${search.trim()}”.`}
+        </p>
+      )}
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { Blocks, Bookmark, Component, Eye, ScrollText, Trash2 } from 'lucide-react';
-import { Button, Icon, TreeItem, type TreeItemProps } from '../../kit/kit.ts';
+import { Button, Icon, LongName, TreeItem, type TreeItemProps } from '../../kit/kit.ts';
 import { HighlightMatch } from './highlight-match.tsx';
 import type { ArtifactRow, LeafRow } from './library-lines.ts';
 
@@ -28,7 +28,9 @@ export function ArtifactRowItem({ row, needle, isOpen, onDelete, ...rest }: Arti
     >
       <Icon icon={ARTIFACT_ICONS[kind]} size="small" className="library-sidebar__icon" />
       <span className="library-sidebar__name" title={name}>
-        <HighlightMatch text={name} needle={needle} />
+        <LongName text={name} whole={needle}>
+          {(piece) => <HighlightMatch text={piece} needle={needle} />}
+        </LongName>
       </span>
       {onDelete && (
         <Button

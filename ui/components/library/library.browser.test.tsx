@@ -60,6 +60,16 @@ const focused = () => document.activeElement?.getAttribute('aria-label');
 const search = page.getByRole('searchbox', { name: 'Find components and stories' });
 const foot = () => document.querySelector('.library-sidebar__foot')?.textContent;
 
+test('a search gives way to the component that was just made', async () => {
+  const { render } = mount(<Library />);
+  await userEvent.fill(search, 'card');
+  await expect.poll(rows).toEqual(['Card']);
+  answers.listComponents = () => ({ components: ['Button', 'Card', 'Tooltip'] });
+  render(<Library refreshKey={1} selectedName="Tooltip" />);
+  await expect.element(row('Tooltip')).toBeVisible();
+  await expect.element(search).toHaveValue('');
+});
+
 test('an artifact opens to its spec and its stories, and a search finds both', async () => {
   mount(<Library />);
   await userEvent.click(row('Button'));

@@ -4,6 +4,8 @@ import type { PlatformJobEvent } from '../../../common/platforms/platform-job.ts
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { pictureFile } from '../../kit/foundation/picture-file.ts';
+import { notice } from '../../workspace/notice.ts';
 import { departures } from '../../workspace/project.ts';
 import { WelcomeScreen } from '../welcome-screen.tsx';
 import type { WelcomeScreenProps } from './welcome-props.ts';
@@ -98,12 +100,15 @@ test('a DESIGN.md dropped while another start is chosen sets the look', async ()
   draw();
   await userEvent.click(button(/^New Project/));
   await userEvent.keyboard('Harbour{Enter}');
-  const drop = (name: string, text: string) => {
+  const drop = (name: string, text: string, ...others: File[]) => {
     const dataTransfer = new DataTransfer();
-    dataTransfer.items.add(new File([text], name));
+    for (const file of [new File([text], name), ...others]) dataTransfer.items.add(file);
     document.activeElement?.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
   };
-  drop('design.MD', '---\nname: Tide\ncolors: { ink: "#0b1f33" }\n---\n');
+  const photo = new File(['ftypheic'], 'IMG_1.HEIC');
+  drop('design.MD', '---\nname: Tide\ncolors: { ink: "#0b1f33" }\n---\n', await pictureFile('board.png'), photo);
+  await expect.element(page.getByRole('img', { name: 'board.png' })).toBeVisible();
+  expect(notice.get().text).toMatch(/^IMG_1\.HEIC can’t be used here/);
   await expect.element(page.getByText('Tide · design.MD')).toBeVisible();
   await expect.element(page.getByRole('radio', { name: 'Match a look' })).toBeChecked();
   drop('notes.md', 'x'.repeat(60_001));

@@ -19,14 +19,9 @@ export function LookStep({ wizard }: { wizard: Wizard }) {
   const takeDrop = (event: DragEvent) => {
     const files = [...event.dataTransfer.files];
     const described = files.find(isMarkdownFile);
-    if (described) {
-      event.preventDefault();
-      attachments.handleDragLeave(event);
-      void designMd.match(described);
-      return;
-    }
-    if (files.some(isAcceptedImage)) change(withTokenStart, 'match');
-    attachments.handleDrop(event);
+    if (described) void designMd.match(described);
+    else if (files.some(isAcceptedImage)) change(withTokenStart, 'match');
+    attachments.handleDrop(event, described);
   };
   const takePaste = (event: ClipboardEvent) => {
     if (pastedImages(event).length > 0) change(withTokenStart, 'match');

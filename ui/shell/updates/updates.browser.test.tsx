@@ -6,6 +6,7 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import { ModalDialog } from '../../kit/kit.ts';
+import { AppStatusBar } from '../app-status-bar.tsx';
 import { ChangelogModal } from './changelog-modal.tsx';
 import { UpdateBanner } from './update-banner.tsx';
 import { followUpdater, updaterNews } from './updater-news.ts';
@@ -121,6 +122,22 @@ test('stays in reach above a dialog, and survives it', async () => {
   await userEvent.click(button('What’s new'));
   render(screen(false));
   await userEvent.click(button('Hide what’s new'));
+});
+
+test('leaves the questions in the status bar free, however high they are', async () => {
+  start();
+  const { host } = mount(
+    <div style={{ position: 'fixed', inset: 'auto 0 0' }}>
+      <AppStatusBar>
+        <div style={{ height: 120 }} />
+      </AppStatusBar>
+      <UpdateBanner />
+    </div>,
+  );
+  report({ type: 'error', message: 'No way to the feed' });
+  await expect.element(page.getByText('Update check failed: No way to the feed')).toBeVisible();
+  const top = host.querySelector('.app-status-bar')?.getBoundingClientRect().top ?? 0;
+  expect(banner()?.getBoundingClientRect().bottom).toBeLessThan(top);
 });
 
 test('the changelog closes on Escape and is gone while closed', async () => {

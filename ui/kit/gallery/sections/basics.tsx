@@ -11,7 +11,7 @@ import {
   X,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import { Badge, Button, Heading, Icon, Label, ProgressBar, Skeleton, Spinner } from '../../kit.ts';
+import { Badge, Button, Heading, Icon, Label, LongName, ProgressBar, Skeleton, Spinner } from '../../kit.ts';
 import { Row, Specimen } from '../specimen.tsx';
 
 export const title = 'Basics';
@@ -46,6 +46,15 @@ export function Section() {
       </Specimen>
       <Specimen name="Heading" layout="stacked">
         {(inverted) => <Headings inverted={inverted} />}
+      </Specimen>
+      <Specimen name="LongName" note="Without room for all of it, the middle goes: variants differ at their ends.">
+        {() => (
+          <div style={{ width: 180 }}>
+            {['Card', 'NavigationItemWithLeadingIcon', 'NavigationItemWithTrailingIcon'].map((name) => (
+              <LongName key={name} text={name} />
+            ))}
+          </div>
+        )}
       </Specimen>
       <Specimen name="Label">
         {(inverted) => (
