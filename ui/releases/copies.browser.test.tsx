@@ -37,7 +37,11 @@ const sync = async () => ({ branch: 'main', reasons: [] });
 
 function show(branches: BranchRecord[], current: string, more: Answers = {}, standing = 'own') {
   Object.assign(answers, { listBranches: () => ({ branches, current, standings: { [current]: standing } }) }, more);
-  return mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
+  return mount(
+    <main>
+      <ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />
+    </main>,
+  );
 }
 
 beforeEach(() => {

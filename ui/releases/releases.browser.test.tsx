@@ -20,7 +20,12 @@ const sync = async () => ({
   branch: 'main',
   reasons: [{ kind: 'failed' as const, message: 'The cloud is out of reach.' }],
 });
-const show = () => mount(<ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />);
+const show = () =>
+  mount(
+    <main>
+      <ReleasesPage projectName="northwind" projectKey="/northwind" busy={false} sync={sync} />
+    </main>,
+  );
 
 beforeEach(() => {
   document.documentElement.dataset.surface = 'inverse';

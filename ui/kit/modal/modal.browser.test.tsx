@@ -178,3 +178,35 @@ test.for(['beside', 'inside'] as const)('two dialogs, one %s the other, close at
   }
   expect(name()).toBe('Feedback');
 });
+
+function Answered() {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <input aria-label="Wish" onKeyDown={({ key }) => key === 'Enter' && setIsOpen(true)} />
+      {isOpen && (
+        <Modal
+          open
+          title="A plan"
+          onOpenChange={() => {}}
+          footer={<Button onClick={() => setIsOpen(false)}>No</Button>}
+        >
+          <textarea aria-label="Comment" />
+        </Modal>
+      )}
+    </>
+  );
+}
+
+test('whoever was typing goes on typing once the dialog is answered', async () => {
+  mount(<Answered />);
+  const field = page.getByRole('textbox', { name: 'Wish' });
+  await userEvent.type(field, 'A card{Enter}');
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  // The caret goes along, into a field that is soon gone.
+  while (name() !== 'No') await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard(', small');
+  await expect.element(field).toHaveValue('A card, small');
+});

@@ -14,6 +14,7 @@ let overflowBefore = '';
  */
 export function showAbovePage(dialog: HTMLDialogElement): () => void {
   const entry: ShownDialog = { dialog, opener: document.activeElement };
+  const putCaretBack = caretIn(document.activeElement);
   const { style } = document.body;
   if (shown.length === 0) {
     overflowBefore = style.overflow;
@@ -28,6 +29,18 @@ export function showAbovePage(dialog: HTMLDialogElement): () => void {
     for (const above of shown) if (dialog.contains(above.opener)) above.opener = entry.opener;
     dialog.close();
     if (entry.opener instanceof HTMLElement && entry.opener.isConnected) entry.opener.focus();
+    // It may have stayed in a field of the dialog, which is gone only after this: nothing could be typed then.
+    setTimeout(putCaretBack);
+  };
+}
+
+/** For when the element gets the focus back. */
+function caretIn(element: Element | null): () => void {
+  if (!(element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement)) return () => {};
+  const { selectionStart: start, selectionEnd: end } = element;
+  if (start === null) return () => {};
+  return () => {
+    if (document.activeElement === element) element.setSelectionRange(start, end);
   };
 }
 
