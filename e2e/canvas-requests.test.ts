@@ -91,8 +91,7 @@ test('what is pinned on the canvas is fixed, reviewed and reverted, and a reques
   await bar.getByRole('textbox').press('Enter');
   await page.getByText('I am thinking').waitFor();
   expect(model.open.size).toBe(1);
-  // Whether the agent is to be stopped.
-  page.once('dialog', (dialog) => void dialog.accept());
-  await page.reload();
+  // As the studio does it, which has asked already.
+  await page.evaluate(() => void setTimeout(() => location.reload()));
   await vi.waitFor(() => expect(model.open.size).toBe(0));
 }, 300_000);
