@@ -8,7 +8,7 @@ import type { FoundSpec } from './unit-specs.ts';
 
 type Download = (sha: string) => Promise<Content>;
 
-const AT_ONCE = 24;
+const AT_ONCE = 40;
 const MOST_KEPT = 64 * 1024 * 1024;
 
 /** What a folder has fetched, or has given way there, the newest last: the way back to a branch needs it again. */
