@@ -167,6 +167,27 @@ test('only a file that is gone is a deleted one', async () => {
   expect(await mira.sync()).toMatchObject({ pushed: [], pulled: [] });
 });
 
+test('a file that was never here outlasts the edits made here', async () => {
+  const mira = await freshCopy(cloud, project, { [source('Button')]: '', [`${COMPONENTS}/Button/notes.md`]: 'hers' });
+  await mira.sync();
+  const noor = await freshCopy(cloud, project, { '.gitignore': 'notes.md\n' }, 'Noor Haddad');
+  await noor.sync();
+  for (const edit of ['one', 'two']) {
+    await noor.folder.lay({ [source('Button')]: edit });
+    await noor.sync();
+  }
+  await settle(noor, mira);
+  expect(await mira.folder.text(source('Button'))).toBe('two');
+  expect(await mira.folder.text(`${COMPONENTS}/Button/notes.md`)).toBe('hers');
+  // Once it may come, it does, and is no edit.
+  await rm(noor.folder.at('.gitignore'));
+  await mira.folder.lay({ [source('Button')]: 'three' });
+  await mira.sync();
+  await noor.sync();
+  expect(await noor.folder.text(`${COMPONENTS}/Button/notes.md`)).toBe('hers');
+  expect(await noor.sync()).toMatchObject({ pushed: [], pulled: [] });
+});
+
 test('a brand’s fonts arrive with their files, and two lists of them are joined', async () => {
   const font = (family: string) => ({
     family,

@@ -144,6 +144,11 @@ export function makeBase(
   return base;
 }
 
+/** The files in the cloud that have never come here. Each new base has to say so, or they would count as deleted here. */
+export function neverHere({ base, stays }: UnitState): [key: string, sha: null][] {
+  return Object.keys(stays).flatMap((key) => (base?.here && !Object.hasOwn(base.here, key) ? [[key, null]] : []));
+}
+
 export function headOf({ currentVersion, currentManifest, currentSpecSha }: ServerHead): Head {
   return { version: currentVersion, manifest: currentManifest, specSha: currentSpecSha };
 }

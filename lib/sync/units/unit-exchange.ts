@@ -25,6 +25,7 @@ import {
   isSpecOpen,
   isVersion,
   makeBase,
+  neverHere,
   specLanding,
   type UnitState,
 } from './unit-decision.ts';
@@ -79,9 +80,8 @@ export class UnitExchange {
     const { isWritten, specSha } = specLanding(unit);
     const landing = landingOf(unit);
     const stays = Object.keys(unit.stays).filter((key) => Object.hasOwn(head.manifest, key));
-    const absent = stays.map((key) => [key, null] as const);
     if (!landing && !joined && Object.keys(own).length === 0) {
-      this.#memory.agree(name, makeBase(head, specSha, new Map(absent)));
+      this.#memory.agree(name, makeBase(head, specSha, new Map(stays.map((key) => [key, null]))));
       return false;
     }
     files.check(name, Object.keys(joined ?? head.manifest));
@@ -101,6 +101,7 @@ export class UnitExchange {
       if (file === null) agreedSpec = undefined;
       else this.#memory.noteTakenSpec(file, isDecided ? null : blobSha(withLineFeeds(yaml)));
     }
+    const absent = stays.flatMap((key) => ((version[key] ?? null) === null ? [[key, null] as const] : []));
     this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...absent, ...landed.differences])));
     return true;
   }
@@ -121,7 +122,7 @@ export class UnitExchange {
   async keepOver(unit: UnitState): Promise<void> {
     const head = unit.head as Head;
     await this.#takeSpec(unit);
-    this.#memory.agree(unit.name, makeBase(head, head.specSha));
+    this.#memory.agree(unit.name, makeBase(head, head.specSha, new Map(neverHere(unit))));
   }
 
   /**
@@ -274,8 +275,9 @@ export class UnitExchange {
     const deleted = await withDeleted(unit, own, files, transport);
     const version = toVersion({ ...own, ...deleted }, here.yaml, unit.stays);
     const content: UnitContent = { files: version.manifest, specSha: version.specSha };
-    const differences = new Map(Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const));
-    if (differences.size > 0 && unit.head && isVersion(unit.head, content)) {
+    const unnamed = Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const);
+    const differences = new Map([...neverHere(unit), ...unnamed]);
+    if (unnamed.length > 0 && unit.head && isVersion(unit.head, content)) {
       this.#memory.agree(name, makeBase(unit.head, content.specSha, differences));
       this.#result.unchanged.push(name);
       return;
@@ -317,7 +319,7 @@ export class UnitExchange {
     const isKnown = examined.get(place)?.content === content || attempt > MAX_ATTEMPTS;
     const own = isKnown ? null : await findOwnVersion(unit, this.#memory.noteOf(name)?.pushed, transport);
     if (own) {
-      const base = makeBase(own, own.specSha);
+      const base = makeBase(own, own.specSha, new Map(neverHere(unit)));
       this.#memory.agree(name, base);
       return this.settle({ ...unit, base }, undefined, attempt + 1);
     }

@@ -15,7 +15,16 @@ import { fetchContents, lackingHere } from './contents.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import { isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { contentHere, type Decision, decide, type Head, isVersion, makeBase, type UnitState } from './unit-decision.ts';
+import {
+  contentHere,
+  type Decision,
+  decide,
+  type Head,
+  isVersion,
+  makeBase,
+  neverHere,
+  type UnitState,
+} from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { LeftOutError } from './unit-place.ts';
@@ -123,8 +132,7 @@ class UnitPass {
   ): Promise<void> {
     const listed = new Set(here);
     const meant = [...new Set([...here, ...heads.keys()])].filter(isMeant);
-    // What the library says of its components comes once they are there.
-    // And the lock file follows from the packages.
+    // What the library says of its components comes once they are there, and the lock file follows from the packages.
     const rank = (name: string) => (isLockUnit(name) ? 2 : Number(isInfrastructureSyncName(name)));
     const names = [0, 1, 2].flatMap((own) => meant.filter((name) => rank(name) === own));
     let hasReturned = false;
@@ -179,7 +187,7 @@ class UnitPass {
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
-    const own = makeBase(head, pushed.specSha);
+    const own = makeBase(head, pushed.specSha, new Map(neverHere(unit)));
     this.#memory.agree(name, own);
     unit.base = own;
     return decide(unit);
