@@ -21,7 +21,7 @@ import {
   writePublicationNote,
 } from './snapshot/last-published.ts';
 import { joinLists } from './snapshot/published-list.ts';
-import { requireRoom, snapshotLimits } from './snapshot/snapshot-rules.ts';
+import { requireRoom } from './snapshot/snapshot-rules.ts';
 import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
 
@@ -116,8 +116,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
       await writePublicationNote(projectRoot, { fingerprint, gitHead, files: known as SnapshotManifest, changes });
       return published ? { published: true, ...published, ...named(folder) } : unchanged(joined, folder);
     }
-    const take = snapshotLimits();
-    for (const [path, { size }] of Object.entries(joined)) take(path, size);
+    requireRoom(joined);
     if (!(await upload(copy, joined, places))) return { published: false, reason: 'unsettled' };
     published = await publishProjectSnapshot(copy.config, { manifest: joined, blobs: blobsOf(joined) }, copy.http);
   }

@@ -1,10 +1,10 @@
 /** One unit out of what two sides have made of it, file by file: what one alone has changed is taken from that side. */
 import type { Manifest } from '../../../common/sync/components.ts';
-import { inParallel } from '../../../common/values/in-parallel.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import { fetchContents } from './contents.ts';
 import { isLockFile } from './lock-file.ts';
 import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
@@ -21,15 +21,13 @@ export interface OtherSide {
 export interface JoinedUnit {
   /** All that the unit is to hold; null for what it has here already. */
   version: Record<string, Content | null>;
-  /** The files that both have changed, and that nothing can join. */
+  /** The files that both have changed, and that nothing can join unless one side is preferred. */
   contested: string[];
   /** What only we have changed, but for files that were added and are no text. */
   ours: string[];
   /** What only they have changed. */
   theirs: string[];
 }
-
-const DOWNLOADS_AT_ONCE = 6;
 
 export async function joinUnit(
   unit: UnitState,
@@ -39,9 +37,11 @@ export async function joinUnit(
 ): Promise<JoinedUnit> {
   const { name, found, base, stays } = unit;
   const missing = Object.entries(sent).filter(([key, sha]) => !holds(found.get(key), sha));
-  const contents = new Map(
-    await inParallel(DOWNLOADS_AT_ONCE, missing, async ([key, sha]) => [key, await transport.download(sha)] as const),
+  const fetched = await fetchContents(
+    missing.map(([, sha]) => sha),
+    transport.download,
   );
+  const contents = new Map(missing.map(([key, sha]) => [key, fetched.get(sha) as Content]));
   const isText = (key: string) => typeof (contents.get(key) ?? '') === 'string' && found.get(key)?.isText !== false;
   const unsent = Object.keys(sent).every(isText) ? picturesOf(unit, known) : {};
   const theirs: Manifest = { ...unsent, ...sent };
@@ -84,13 +84,18 @@ export async function joinUnit(
     const other = files.travelling(name, sentContent);
     const sha = ownMember(known, key);
     const before = sha === undefined ? null : files.travelling(name, await transport.download(sha));
+    let decided = prefers === 'theirs' ? sentContent : null;
     if (typeof mine === 'string' && typeof other === 'string' && typeof (before ?? '') === 'string') {
-      const both = files.merge(name, key, { base: before as string | null, ours: mine, theirs: other, prefers });
-      if (both !== null) return both === other ? sentContent : both;
+      const sides = { base: before as string | null, ours: mine, theirs: other };
+      const asSent = (text: string) => (text === other ? sentContent : text);
+      const both = files.merge(name, key, sides);
+      if (both !== null) return asSent(both);
+      const preferred = prefers ? files.merge(name, key, { ...sides, prefers }) : null;
+      if (preferred !== null) decided = asSent(preferred);
     }
-    if (isOtherHere(key)) return sentContent;
+    if (isOtherHere(key)) return decided ?? sentContent;
     result.contested.push(key);
-    return prefers === 'theirs' ? sentContent : null;
+    return decided;
   }
 }
 

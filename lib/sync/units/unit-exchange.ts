@@ -207,8 +207,7 @@ export class UnitExchange {
     const { library, transport } = this.#copy;
     const { files } = library;
     const { name } = unit;
-    const { contested } = await joinUnit(unit, other, files, transport);
-    const { version } = await joinUnit(unit, { prefers: 'ours', ...other }, files, transport);
+    const { version, contested } = await joinUnit(unit, { ...other, prefers: 'ours' }, files, transport);
     const own = files.read(name);
     for (const [key, joined] of Object.entries(version)) {
       const [mine, sha] = [own[key], ownMember(other.known, key)];
