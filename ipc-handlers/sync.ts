@@ -2,7 +2,7 @@ import { sync } from '../common/contract/sync.ts';
 import type { ComponentSyncResult } from '../common/sync/components.ts';
 import type { Background } from '../common/sync/snapshots.ts';
 import { PLATFORM_FILE_UNIT } from '../common/sync/unit-names.ts';
-import { TransportError } from '../lib/account/control-plane.ts';
+import { isMissing } from '../lib/account/control-plane.ts';
 import {
   fetchComponentDetail,
   fetchComponentVersion,
@@ -91,7 +91,7 @@ export const registerComponentSyncHandlers = () =>
         return await fetchComponentDetail(historyOf(copy, platform), name);
       } catch (error) {
         // Only the sentence of a failure crosses the bridge.
-        if (!(error instanceof TransportError && error.status === 404)) throw error;
+        if (!isMissing(error)) throw error;
         return { name, version: 0, manifest: {}, specSha: null, history: [] };
       }
     }),

@@ -53,6 +53,11 @@ export class TransportError extends Error {
   }
 }
 
+/** The control plane has no such thing. Older ones lack some that today's have. */
+export function isMissing(error: unknown): boolean {
+  return error instanceof TransportError && error.status === 404;
+}
+
 /** Reads the settings afresh unless they are given. */
 export async function controlPlaneAccess(stored?: Settings): Promise<ControlPlaneAccess> {
   const settings = stored ?? (await readSettings());

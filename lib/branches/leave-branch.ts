@@ -1,6 +1,6 @@
 /** What happens to the work on a branch before the files of another one take its place. */
 import type { BranchRecord, Refusal } from '../../common/sync/branches.ts';
-import { TransportError } from '../account/control-plane.ts';
+import { isMissing } from '../account/control-plane.ts';
 import * as cloud from '../cloud/branches.ts';
 import type { Copy } from '../sync/copy.ts';
 import { type FlushEnd, flushBranch } from '../sync/flush.ts';
@@ -56,7 +56,7 @@ export async function flushUnlessGone(copy: Copy, record: BranchRecord | undefin
   try {
     return await flushBranch(copy);
   } catch (error) {
-    if (!record && error instanceof TransportError && error.status === 404) return null;
+    if (!record && isMissing(error)) return null;
     throw error;
   }
 }

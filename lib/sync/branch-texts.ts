@@ -5,7 +5,7 @@
 import { join } from 'node:path';
 import { DEFAULT_BRANCH, type TextKind } from '../../common/sync/branches.ts';
 import type { TextChoice, TextDifference } from '../../common/sync/change-requests.ts';
-import { TransportError } from '../account/control-plane.ts';
+import { isMissing } from '../account/control-plane.ts';
 import { blobSha } from '../cloud/blobs.ts';
 import { pullText, pushText } from '../cloud/texts.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
@@ -122,7 +122,7 @@ async function textOn({ config, http }: Copy, branch: string, kind: TextKind): P
     return (await pullText({ ...config, branch }, kind, http)).yaml ?? '';
   } catch (error) {
     // Older control planes keep no such documents, or none for branches.
-    if (error instanceof TransportError && error.status === 404) return '';
+    if (isMissing(error)) return '';
     throw error;
   }
 }

@@ -6,7 +6,7 @@ import { readFile } from 'node:fs/promises';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
-import { TransportError } from '../account/control-plane.ts';
+import { isMissing } from '../account/control-plane.ts';
 import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
@@ -135,7 +135,7 @@ async function fetchList({ config, http }: Copy): Promise<SnapshotManifest> {
   try {
     return (await fetchProjectSnapshot(config, http)).manifest;
   } catch (error) {
-    if (error instanceof TransportError && error.status === 404) return {};
+    if (isMissing(error)) return {};
     throw error;
   }
 }

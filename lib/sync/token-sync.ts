@@ -4,7 +4,7 @@
  */
 import type { Reason } from '../../common/sync/reasons.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
-import { TransportError, UnansweredError } from '../account/control-plane.ts';
+import { isMissing, UnansweredError } from '../account/control-plane.ts';
 import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
@@ -142,6 +142,3 @@ const isPulled = (end: TextPassEnd | undefined) => end?.action === 'pulled';
 function passOverMissing(_: string, error: Error): void {
   if (!isMissing(error)) throw error;
 }
-
-/** Older control planes keep no such documents, or none for branches. */
-const isMissing = (error: Error) => error instanceof TransportError && error.status === 404;

@@ -1,6 +1,6 @@
 import type { ComponentHistoryEntry, Manifest } from '../../../common/sync/components.ts';
 import { isSameValue } from '../../../common/values/records.ts';
-import { TransportError } from '../../account/control-plane.ts';
+import { isMissing } from '../../account/control-plane.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 
 /** The files of a unit's newest version that stands in its history on both branches; none where there is none. */
@@ -24,7 +24,7 @@ async function historyOf(name: string, transport: ComponentTransport): Promise<C
   try {
     return (await transport.detail(name)).history;
   } catch (error) {
-    if (error instanceof TransportError && error.status === 404) return [];
+    if (isMissing(error)) return [];
     throw error;
   }
 }
