@@ -25,10 +25,10 @@ export async function resolveComponentConflict(
   { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
   const own = await platformCopy(copy, platform);
-  await withUnit(own, name, { version, manifest, specSha }, async (exchange, unit) => {
+  await withUnit(own, name, { version, manifest, specSha }, async (unit, { exchange, merge }) => {
     if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
-    else await exchange.keepOver(unit);
+    else await merge.keepOver(unit);
   });
   return { replacedIn: copy.replaced.folder };
 }
@@ -54,8 +54,8 @@ export async function compareVersions(copy: Copy, conflict: ConflictVersion): Pr
  */
 export async function openBothVersions(copy: Copy, conflict: OpenedConflict): Promise<BothVersions> {
   const own = await platformCopy(copy, conflict.platform);
-  const compared = await withUnit(own, conflict.name, headOf(conflict), async (exchange, unit) =>
-    exchange.openBoth(unit, await knownFiles(copy, own, conflict, unit.base?.files), conflict.chosen),
+  const compared = await withUnit(own, conflict.name, headOf(conflict), async (unit, { merge }) =>
+    merge.openBoth(unit, await knownFiles(copy, own, conflict, unit.base?.files), conflict.chosen),
   );
   return { files: compared.map(toComparedFile), replacedIn: copy.replaced.folder };
 }
@@ -120,8 +120,8 @@ export async function pushRebasedComponent(
 ): Promise<MergedPush> {
   const own = await platformCopy(copy, platform);
   const other = theirs && { theirs, known: await knownFiles(copy, own, { name, isMerge: true }) };
-  return withUnit({ ...own, summary }, name, undefined, (exchange, unit) =>
-    exchange.pushMerged(unit, lineageParent, other),
+  return withUnit({ ...own, summary }, name, undefined, (unit, { merge }) =>
+    merge.pushMerged(unit, lineageParent, other),
   );
 }
 

@@ -27,6 +27,7 @@ import {
 } from './unit-decision.ts';
 import { landingOf, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
+import { UnitMerge } from './unit-merge.ts';
 import { LeftOutError } from './unit-place.ts';
 
 export async function syncUnits(copy: PlatformCopy): Promise<ComponentSyncResult> {
@@ -57,14 +58,14 @@ export async function withUnit<Answer>(
   copy: PlatformCopy,
   name: string,
   head: Head | undefined,
-  work: (exchange: UnitExchange, unit: UnitState) => Promise<Answer>,
+  work: (unit: UnitState, by: { exchange: UnitExchange; merge: UnitMerge }) => Promise<Answer>,
 ): Promise<Answer> {
   const state = copy.index.load();
   assertOwnPlatform(state, copy.platform, copy.isNamed);
   const memory = new UnitMemory(copy, state);
-  const exchange = new UnitExchange(copy, emptyResult(), memory);
+  const by = { exchange: new UnitExchange(copy, emptyResult(), memory), merge: new UnitMerge(copy, memory) };
   try {
-    const answer = await work(exchange, await memory.look(name, head));
+    const answer = await work(await memory.look(name, head), by);
     memory.settled(name);
     return answer;
   } finally {

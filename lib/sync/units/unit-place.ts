@@ -85,6 +85,10 @@ export interface Landing {
   differences: Map<string, string | null>;
 }
 
+/** For whoever was told to write, and has to hear that nothing was. */
+export const savedJustNow = ({ name }: { name: string }) =>
+  new Error(`${name} was saved just now, so it was left as it is. Look at it, then try again.`);
+
 export interface LandingOptions {
   /** What the unit held when it was decided to write it. */
   expected?: Reading | undefined;

@@ -4,6 +4,8 @@ import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-vali
 import { blobSha } from '../../cloud/blobs.ts';
 import type { ComponentTransport, VersionPush } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import type { PlatformCopy } from './platform-copy.ts';
+import { isSpecOpen, type UnitState } from './unit-decision.ts';
 import { LeftOutError } from './unit-place.ts';
 
 export interface OutgoingVersion {
@@ -58,4 +60,14 @@ export function specProblem(name: string, yaml: string): string | null {
 export function requireSpec(name: string, yaml: string): void {
   const problem = specProblem(name, yaml);
   if (problem !== null) throw new LeftOutError(problem);
+}
+
+/** The spec that goes with a version. One that isn't settled yet stays as the cloud has it. */
+export async function specToSend(
+  unit: UnitState,
+  { library, transport }: Pick<PlatformCopy, 'library' | 'transport'>,
+): Promise<string | null> {
+  if (!isSpecOpen(unit)) return library.specs.read(unit.name);
+  const specSha = unit.head?.specSha ?? null;
+  return specSha && String(await transport.download(specSha));
 }

@@ -1,0 +1,130 @@
+/** One version out of two that both have changed, as the user has decided, or is about to write it. */
+import type { FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import type { Content } from '../../files/content.ts';
+import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
+import { withDeleted } from './deleted-components.ts';
+import { joinUnit, type OtherSide } from './joined-unit.ts';
+import { isDependencyUnit } from './lock-file.ts';
+import type { PlatformCopy } from './platform-copy.ts';
+import { type Head, makeBase, neverHere, specLanding, type UnitState } from './unit-decision.ts';
+import type { UnitMemory } from './unit-memory.ts';
+import { savedJustNow } from './unit-place.ts';
+import { sendVersion, specProblem, specToSend, toVersion } from './unit-version.ts';
+
+export class UnitMerge {
+  readonly #copy: PlatformCopy;
+  readonly #memory: UnitMemory;
+
+  constructor(copy: PlatformCopy, memory: UnitMemory) {
+    this.#copy = copy;
+    this.#memory = memory;
+  }
+
+  /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
+  async keepOver(unit: UnitState): Promise<void> {
+    const head = unit.head as Head;
+    await this.#takeSpec(unit);
+    this.#memory.agree(unit.name, makeBase(head, head.specSha, new Map(neverHere(unit))));
+  }
+
+  /**
+   * The head and what is here, for somebody who writes one version out of both in place of what is here. Of that, copies
+   * are made. What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
+   */
+  async openBoth(
+    unit: UnitState,
+    known: Manifest = unit.base?.files ?? {},
+    chosen: FileChoice = {},
+  ): Promise<ComparedContent[]> {
+    const { library, transport } = this.#copy;
+    const { files, specs } = library;
+    const { name, found } = unit;
+    const head = unit.head as Head;
+    const { joined, compared } = await compareUnit(unit, { known, theirs: head.manifest }, files, transport);
+    for (const file of compared) {
+      const side = file.changedBy === 'both' ? ownMember(chosen, file.name) : undefined;
+      if (side === undefined) continue;
+      file.changedBy = side;
+      if (side === 'theirs') joined[file.name] = file.theirs;
+    }
+    const spec = await compareSpec(unit, specs, transport);
+    const keeping = { isInCloud: (sha: string) => this.#memory.isInCloud(sha, head) };
+    await files.keep(name, keeping);
+    await specs.keep(name, keeping);
+    if (!(await files.write(name, joined, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
+    await this.#takeSpec(unit);
+    return spec?.changedBy === 'both' ? [...compared, spec] : compared;
+  }
+
+  /** A spec that only others have changed. */
+  async #takeSpec(unit: UnitState): Promise<void> {
+    const { transport, library } = this.#copy;
+    const { name, spec } = unit;
+    const head = unit.head as Head;
+    if (!specLanding(unit).isWritten || head.specSha === null) return;
+    const yaml = String(await transport.download(head.specSha));
+    const file = await library.specs.write(name, yaml, {
+      expected: spec?.sha ?? null,
+      isInCloud: (sha) => this.#memory.isInCloud(sha, head),
+    });
+    if (file !== null) this.#memory.noteTakenSpec(file, null);
+  }
+
+  /**
+   * Sends what was merged with a version of the branch that this one was cut from, and comes to this one with it. Where
+   * nobody has merged the files, `other` says what that branch has of them. The answer names those of them that both have
+   * changed, and that stayed as they are here.
+   */
+  async pushMerged(given: UnitState, lineageParent: number, other?: OtherSide): Promise<MergedPush> {
+    const { library, transport, summary } = this.#copy;
+    const { files } = library;
+    const { name, base } = given;
+    const kept = other ? await this.#joinHere(given, other) : [];
+    const unit = other ? await this.#memory.look(name, undefined) : given;
+    const own = files.read(name);
+    // What either branch exports of components that were deleted here.
+    const named: Record<string, Content> = {};
+    for (const manifest of other ? [base?.files ?? {}, other.theirs] : []) {
+      const head = { version: 0, manifest, specSha: null };
+      Object.assign(named, await withDeleted({ ...unit, head }, { ...own, ...named }, files, transport));
+    }
+    const version = toVersion({ ...own, ...named }, await specToSend(unit, this.#copy), unit.stays);
+    if (Object.keys(version.manifest).length === 0) throw new Error(`Component ${name} has no local files to push.`);
+    const problem = version.yaml === null ? null : specProblem(name, version.yaml);
+    if (problem !== null) throw new Error(problem);
+    const parentVersion = base?.baseVersion ?? 0;
+    const outcome = await sendVersion(transport, name, version, { parentVersion, summary, lineageParent });
+    if (outcome.ok) {
+      const { manifest, specSha } = version;
+      const here = Object.keys(named).map((key) => [key, unit.found.get(key)?.sha ?? null] as const);
+      const absent = Object.keys(unit.stays).map((key) => [key, null] as const);
+      const head = { version: outcome.version, manifest, specSha };
+      this.#memory.agree(name, makeBase(head, specSha, new Map([...here, ...absent])));
+    }
+    return kept.length > 0 ? { ...outcome, kept } : outcome;
+  }
+
+  /** Gives the files here what the other branch alone has changed. Answers which ones nothing could join. */
+  async #joinHere(unit: UnitState, other: OtherSide): Promise<string[]> {
+    const { library, transport } = this.#copy;
+    const { files } = library;
+    const { name } = unit;
+    const { version, contested } = await joinUnit(unit, { ...other, prefers: 'ours' }, files, transport);
+    const own = files.read(name);
+    for (const [key, joined] of Object.entries(version)) {
+      const [mine, sha] = [own[key], ownMember(other.known, key)];
+      const isOfExports =
+        typeof mine === 'string' && files.withDeleted(name, key, { ours: mine, theirs: mine }) !== null;
+      if (!isOfExports || typeof joined !== 'string') continue;
+      const before = sha === undefined ? null : String(files.travelling(name, await transport.download(sha)));
+      // Here it names only what is here: the other branch's components have yet to come.
+      version[key] = files.merge(name, key, { base: before, ours: joined, theirs: mine }) ?? joined;
+    }
+    const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
+    const { isWritten } = await files.write(name, version, { isInCloud, expected: unit.found });
+    if (!isWritten) throw savedJustNow(unit);
+    if (isDependencyUnit(name)) await library.renewLock();
+    return contested;
+  }
+}
