@@ -103,6 +103,7 @@ test('what is written along with a rejection is the next request', async () => {
   mount(<PlanDialogs />);
   await userEvent.type(page.getByRole('textbox', { name: 'Comment for the agent' }), 'In blue');
   await page.getByRole('button', { name: 'Reject plan' }).click();
-  await expect.poll(() => agentRun.get().chatMessages).toEqual([{ role: 'user', text: 'In blue' }]);
+  // Only the first message: the run that it starts finds no agent here, and says so at once.
+  await expect.poll(() => agentRun.get().chatMessages[0]).toEqual({ role: 'user', text: 'In blue' });
   reset();
 });
