@@ -18,6 +18,8 @@ export const PLATFORM_FILE = 'platform.yml';
 /** The file lies beside the library, so that no entry of the library may share its name. */
 export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;
 export const PACKAGE_FILE_UNIT = `${LIBRARY_PREFIX}package.json`;
+/** Its exports name the library's components. */
+export const SOURCES_UNIT = `${LIBRARY_PREFIX}src`;
 
 /** The folder name of a component or a recipe. */
 export function componentLocation(unitName: string): { dirName: string; isRecipe: boolean } {

@@ -54,11 +54,9 @@ export async function openLibrary(
   const paths = resolveProjectPaths(projectRoot);
   const { specsDir, platformsDir, tokensBaseDir } = paths;
   const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
-  const returned = new Set<string>();
   const places = {
     platformRoot: root,
     dsLibDir,
-    returned,
     excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
     projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
@@ -71,7 +69,7 @@ export async function openLibrary(
   const brandFolders = { projectRoot, layout: paths.tokenLayout, brands: await brandsOf(paths) };
   const hasDocuments = (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId;
   return {
-    files: unitFiles(folder, rules, returned, [
+    files: unitFiles(folder, rules, [
       componentUnits({ componentsDir, recipesDir, conventions }, rules),
       libraryUnits(places, rules),
       ...(isSeparable ? [looseFiles(componentsDir, conventions, rules)] : []),

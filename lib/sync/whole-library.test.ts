@@ -3,8 +3,8 @@ import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
-import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
+import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
@@ -105,20 +105,42 @@ test.each(['mine', 'theirs'] as const)(
   },
 );
 
-test('a component that comes back before its deletion was heard of brings its export along', async () => {
+test.each([
+  ['a pass that ends well', () => () => {}],
+  [
+    'a pass that may send nothing',
+    () => {
+      const main = branchOf(project, 'main');
+      main.isProtected = true;
+      return () => Object.assign(main, { isProtected: false });
+    },
+  ],
+  [
+    'a pass that ends right after it',
+    () => {
+      let left = 1;
+      // Only what the component holds is fetched.
+      return cloud.hinder('GET /blobs/:sha', (answer, request) => (left-- > 0 ? answer() : cutBefore(answer, request)));
+    },
+  ],
+])('a component that was deleted here brings its export along when it comes back with %s', async (_, hinder) => {
   const [mira, noor] = await twoCopies({
     [source('Button')]: 'one',
     [source('Card')]: '',
-    [BARREL]: exported('Button', 'Card'),
+    [source('Tag')]: '',
+    [BARREL]: exported('Button', 'Card', 'Tag'),
   });
-  await rm(dirname(mira.folder.at(source('Button'))), { recursive: true });
-  await mira.folder.lay({ [BARREL]: exported('Card') });
+  for (const name of ['Button', 'Tag']) await rm(dirname(mira.folder.at(source(name))), { recursive: true });
+  await mira.folder.lay({ [BARREL]: exported('Card', 'New'), [source('New')]: '' });
   await noor.folder.lay({ [source('Button')]: 'two' });
   await noor.sync();
+  const mend = hinder();
+  await mira.sync().catch(() => {});
+  mend();
   await settle(mira, noor);
-  for (const { folder } of [mira, noor]) {
-    expect((await folder.text(BARREL)).split('\n').sort()).toEqual(exported('Button', 'Card').split('\n').sort());
-  }
+  const named = async ({ folder }: Copy) => (await folder.text(BARREL)).match(/\w+(?=';)/g)?.sort();
+  expect(await named(mira)).toEqual(['Button', 'Card', 'New']);
+  expect(await named(noor)).toEqual(['Button', 'Card', 'New', 'Tag']);
 });
 
 test('files among the components that belong to none arrive with them', async () => {

@@ -9,16 +9,18 @@ import type { Content } from '../../files/content.ts';
 import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
 import type { UnitFiles } from './unit-files.ts';
+import { savedJustNow } from './unit-place.ts';
 
 type Texts = Record<string, string>;
 type Contents = Readonly<Record<string, Content>>;
 
-/** The texts of ours that say less than the head's of what was deleted here, with that. */
+/** The texts of ours that say less than the head's of what was deleted here, or of one such component, with that. */
 export async function withDeleted(
   { name, head, found }: UnitState,
   own: Contents,
   files: UnitFiles,
   transport: ComponentTransport,
+  component?: string,
 ): Promise<Texts> {
   const texts: Texts = {};
   for (const [key, ours] of Object.entries(own)) {
@@ -26,13 +28,32 @@ export async function withDeleted(
     const isSame = sha === undefined || holds(found.get(key), sha);
     if (isSame || typeof ours !== 'string' || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
     const theirs = String(files.travelling(name, await transport.download(sha)));
-    const both = files.withDeleted(name, key, { ours, theirs });
+    const both = files.withDeleted(name, key, { ours, theirs }, component);
     if (both !== null && both !== ours) texts[key] = both;
   }
   return texts;
 }
 
-/** The head's texts without what they say of components that are deleted here. Those that came back are named again. */
+/**
+ * Names a component here again that is about to come back. Whoever found it here without its export would take that for a
+ * removal on purpose.
+ */
+export async function nameAgain(
+  component: string,
+  unit: UnitState,
+  files: UnitFiles,
+  transport: ComponentTransport,
+): Promise<void> {
+  const own = files.read(unit.name);
+  const texts = await withDeleted(unit, own, files, transport, component);
+  if (Object.keys(texts).length === 0) return;
+  const asHere = Object.fromEntries(Object.keys(own).map((key) => [key, null]));
+  // It only gets longer, so that no copy is owed.
+  const landing = { expected: unit.found, isInCloud: () => true };
+  if (!(await files.write(unit.name, { ...asHere, ...texts }, landing)).isWritten) throw savedJustNow(unit);
+}
+
+/** The head's texts without what they say of components that are deleted here. */
 export async function withoutDeleted(
   { name, base, head, here }: UnitState,
   files: UnitFiles,

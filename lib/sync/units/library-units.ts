@@ -6,6 +6,7 @@ import {
   PACKAGE_FILE_UNIT,
   PLATFORM_FILE,
   PLATFORM_FILE_UNIT,
+  SOURCES_UNIT,
 } from '../../../common/sync/unit-names.ts';
 import { yamlMistake } from '../../../common/text/yaml-mistake.ts';
 import { mergeBarrels, withAbsentExports } from '../../components/barrel-merge.ts';
@@ -27,8 +28,6 @@ export interface LibraryPlaces {
   /** The project's own files, which a library at the project's root would sweep up. */
   projectOwned: string[];
   onDependenciesChanged(libraryDir: string): void;
-  /** The folders of components that were deleted here and came back. */
-  returned: ReadonlySet<string>;
 }
 
 /** Installed and built anew on each machine, or kept by the system itself. */
@@ -41,7 +40,7 @@ const EXCLUDED_NAME = /(?:\.log|\.local|\.tmp|~)$/;
 const DEPENDENCY_FILES = ['package.json', 'package-lock.json', 'npm-shrinkwrap.json'];
 
 export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKind {
-  const { platformRoot, dsLibDir, excludeDirs, onDependenciesChanged, returned } = places;
+  const { platformRoot, dsLibDir, excludeDirs, onDependenciesChanged } = places;
   const isSeparable = !excludeDirs.some((folder) => isWithin(folder, dsLibDir));
   const projectOwned = places.projectOwned.filter((path) => !isWithin(path, dsLibDir));
 
@@ -66,7 +65,7 @@ export function libraryUnits(places: LibraryPlaces, rules: FolderRules): UnitKin
         refuse: (version) => requireReadable(name, String(version[PLATFORM_FILE] ?? '')),
       }),
       ...(name === PACKAGE_FILE_UNIT && { merge: (_, sides) => joinPackageFiles(sides) }),
-      ...(name === `${LIBRARY_PREFIX}src` && exportsOf(dsLibDir, returned, (path) => isOthers(dsLibDir, path))),
+      ...(name === SOURCES_UNIT && exportsOf(dsLibDir, (path) => isOthers(dsLibDir, path))),
       ...(folder === dsLibDir && {
         onWritten: (before: Reading, after: Reading) => {
           const hasChanged = (file: string) => before.get(file)?.sha !== after.get(file)?.sha;
@@ -116,11 +115,7 @@ export function entryPlace(
 }
 
 /** The library's file of exports names what lies elsewhere, and has rules of its own. */
-function exportsOf(
-  dsLibDir: string,
-  returned: ReadonlySet<string>,
-  isOthers: (path: string) => boolean,
-): Pick<UnitPlace, 'merge' | 'withDeleted'> {
+function exportsOf(dsLibDir: string, isOthers: (path: string) => boolean): Pick<UnitPlace, 'merge' | 'withDeleted'> {
   const barrelAt = (key: string) => {
     const barrel = publicBarrelPath(dsLibDir);
     return join(dsLibDir, key) === barrel ? barrel : null;
@@ -130,11 +125,10 @@ function exportsOf(
       const barrel = barrelAt(key);
       return barrel && mergeBarrels(base, ours, theirs, (module) => isModule(join(dirname(barrel), module)), prefers);
     },
-    withDeleted: (key, { ours, theirs }) => {
+    withDeleted: (key, { ours, theirs }, folder) => {
       const barrel = barrelAt(key);
       // An export that went with its component was not removed on purpose. The library's own modules are deleted for all.
-      const hasReturned = (path: string) => [...returned].some((folder) => isWithin(folder, path));
-      const isKept = (path: string) => (isModule(path) && !hasReturned(path)) || !isOthers(path);
+      const isKept = (path: string) => (folder ? !isWithin(folder, path) : isModule(path) || !isOthers(path));
       return barrel && withAbsentExports(ours, theirs, (module) => isKept(join(dirname(barrel), module)));
     },
   };

@@ -161,7 +161,7 @@ export class UnitExchange {
     const content: UnitContent = { files: version.manifest, specSha: version.specSha };
     const unnamed = Object.keys(deleted).map((key) => [key, here.manifest[key] ?? null] as const);
     const differences = new Map([...neverHere(unit), ...unnamed]);
-    if (unnamed.length > 0 && unit.head && isVersion(unit.head, content)) {
+    if (unit.head && isVersion(unit.head, content)) {
       this.#memory.agree(name, makeBase(unit.head, content.specSha, differences));
       this.#result.unchanged.push(name);
       return;

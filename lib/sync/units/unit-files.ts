@@ -32,8 +32,6 @@ export interface UnitFiles {
   list(): string[];
   /** What a unit holds, by the SHAs of its files. Fails with a `LeftOutError` for one that can't travel. */
   look(name: string): Reading;
-  /** A component that was deleted here is here again. What else was written without it doesn't mean it to go. */
-  noteReturn(name: string): void;
   /** Whether nobody has made what is here of a unit. */
   isBlank(name: string): boolean;
   /** Whether its files stand for themselves, and are joined one by one. */
@@ -56,17 +54,19 @@ export interface UnitFiles {
   travelling(name: string, content: Content): Content;
   /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
   merge(name: string, key: string, sides: MergedSides): string | null;
-  /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
-  withDeleted(name: string, key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
+  /**
+   * `ours` with what `theirs` says of the components that were deleted here only, or of a single one; null for a file that
+   * names none.
+   */
+  withDeleted(
+    name: string,
+    key: string,
+    sides: Pick<MergedSides, 'ours' | 'theirs'>,
+    component?: string,
+  ): string | null;
 }
 
-/** `returned` has the folders of components that came back. */
-export function unitFiles(
-  copy: WrittenFolder,
-  rules: FolderRules,
-  returned: Set<string>,
-  kinds: readonly UnitKind[],
-): UnitFiles {
+export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readonly UnitKind[]): UnitFiles {
   const place = (name: string): UnitPlace => {
     for (const kind of kinds) {
       const found = kind.place(name);
@@ -80,10 +80,6 @@ export function unitFiles(
       return kinds.flatMap((kind) => kind.list());
     },
     look: (name) => readUnit(place(name)),
-    noteReturn: (name) => {
-      const { folder, ownsFolder } = place(name);
-      if (ownsFolder) returned.add(folder);
-    },
     isBlank: (name) => place(name).isBlank?.() ?? false,
     isLoose: (name) => place(name).isLoose,
     inUse: (name, keys) => keysInUse(place(name), keys),
@@ -99,6 +95,9 @@ export function unitFiles(
     keep: (name, options) => keepUnit(copy, place(name), options),
     travelling: (name, content) => travellingContent(place(name), content),
     merge: (name, key, sides) => place(name).merge?.(key, sides) ?? null,
-    withDeleted: (name, key, sides) => place(name).withDeleted?.(key, sides) ?? null,
+    withDeleted: (name, key, sides, component) => {
+      const { folder, ownsFolder } = component === undefined ? {} : place(component);
+      return ownsFolder === false ? null : (place(name).withDeleted?.(key, sides, folder) ?? null);
+    },
   };
 }

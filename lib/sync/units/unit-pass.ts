@@ -4,7 +4,7 @@
  */
 import { sep } from 'node:path';
 import type { ComponentSyncResult, Manifest } from '../../../common/sync/components.ts';
-import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, PLATFORM_FILE_UNIT, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
@@ -12,6 +12,7 @@ import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { fetchContents, lackingHere } from './contents.ts';
+import { nameAgain } from './deleted-components.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import { isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -75,6 +76,11 @@ export async function withUnit<Answer>(
 
 export const emptyResult = (): ComponentSyncResult => ({ pushed: [], pulled: [], conflicts: [], unchanged: [] });
 
+interface DueUnit {
+  unit: UnitState;
+  decision: Decision;
+}
+
 class UnitPass {
   readonly #copy: PlatformCopy;
   readonly #result = emptyResult();
@@ -97,7 +103,12 @@ class UnitPass {
       if (this.#memory.notes().some(([, { landing }]) => landing)) await requireOwnFiles(this.#copy);
       for (const [name, { landing }] of this.#memory.notes()) {
         // What a crash has interrupted is written to its end.
-        const isOver = !landing || (await this.#guarded(name, () => this.#exchange.finishLanding(name, landing)));
+        const finish = async () => {
+          const { base, found } = await this.#memory.look(name, undefined);
+          if (base && found.size === 0) await this.#nameAgain(name, heads.get(SOURCES_UNIT));
+          await this.#exchange.finishLanding(name, landing as NonNullable<typeof landing>);
+        };
+        const isOver = !landing || (await this.#guarded(name, finish));
         if (!isOver) left.add(name);
         else if (landing) this.#memory.settled(name);
       }
@@ -136,8 +147,7 @@ class UnitPass {
     // What the library says of its components comes once they are there, and the lock file follows from the packages.
     const rank = (name: string) => (isLockUnit(name) ? 2 : Number(isInfrastructureSyncName(name)));
     const names = [0, 1, 2].flatMap((own) => meant.filter((name) => rank(name) === own));
-    let hasReturned = false;
-    const due: { unit: UnitState; decision: Decision }[] = [];
+    const due: DueUnit[] = [];
     const pause = takingPauses();
     for (const name of names) {
       await this.#guarded(name, async () => {
@@ -159,26 +169,24 @@ class UnitPass {
     const lacking = taken.flatMap(({ head, found, spec }) => lackingHere(head, found, spec));
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
-    for (const { unit, decision: found } of due) {
-      const isDue = hasReturned && unit.base?.here !== undefined && isInfrastructureSyncName(unit.name);
-      const decision = isDue && found === 'unchanged' ? 'take' : found;
-      const isOver = await this.#guarded(unit.name, () => this.#exchange.settle(unit, decision));
-      if (hasReturned && (decision === 'push' || decision === 'clash'))
-        await this.#guarded(unit.name, () => this.#takeBack(unit.name));
-      if (decision === 'take' && unit.here === null && unit.base) {
-        hasReturned = true;
-        this.#copy.library.files.noteReturn(unit.name);
-      }
+    for (const { unit, decision } of due) {
+      const isOver = await this.#guarded(unit.name, async () => {
+        if (decision === 'take' && unit.here === null && unit.base) {
+          const exports = await this.#nameAgain(unit.name, heads.get(SOURCES_UNIT));
+          const later = due.find((other) => other.unit.name === SOURCES_UNIT);
+          if (later) Object.assign(later, { unit: exports, decision: this.#decide(exports) });
+        }
+        await this.#exchange.settle(unit, decision);
+      });
       if (isOver) this.#memory.settled(unit.name);
     }
   }
 
-  /** What was sent names components again that are back by now, and the file here doesn't yet. */
-  async #takeBack(name: string): Promise<void> {
-    const unit = await this.#memory.look(name, undefined);
-    if (!unit.base?.here || !isInfrastructureSyncName(name)) return;
-    const { baseVersion: version, files: manifest, specSha = null } = unit.base;
-    await this.#exchange.settle({ ...unit, head: { version, manifest, specSha } }, 'take');
+  /** Answers what the library's exports are by then. */
+  async #nameAgain(component: string, head: Head | undefined): Promise<UnitState> {
+    const { library, transport } = this.#copy;
+    await nameAgain(component, await this.#memory.look(SOURCES_UNIT, head), library.files, transport);
+    return this.#memory.look(SOURCES_UNIT, head);
   }
 
   #decide(unit: UnitState): Decision {

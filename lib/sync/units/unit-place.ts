@@ -49,8 +49,11 @@ export interface UnitPlace {
   onWritten?(before: Reading, after: Reading): void;
   /** Null for a conflict, as it is for all files where this is left out. */
   merge?(key: string, sides: MergedSides): string | null;
-  /** `ours` with what `theirs` says of components that were deleted here only; null for a file that names none. */
-  withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>): string | null;
+  /**
+   * `ours` with what `theirs` says of the components that were deleted here only, or of the one in that folder; null for a
+   * file that names none.
+   */
+  withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>, folder?: string): string | null;
   /** Whether it holds no more than what the studio makes by itself: then it counts as none that anybody has made. */
   isBlank?(): boolean;
   /** Its files stand for themselves: what two sides have made of them is joined, and only a single file is a conflict. */
