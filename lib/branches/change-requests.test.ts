@@ -1,10 +1,14 @@
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TextChoice } from '../../common/sync/change-requests.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { openBothVersions } from '../sync/conflicts.ts';
 import { openCopy } from '../sync/copy.ts';
+import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
 import { createBranch, getBranchUpdateStatus, listBranches, switchBranch, updateBranchFromBase } from './branches.ts';
 import {
@@ -106,6 +110,30 @@ test('what both branches have changed is named, and goes through once it is merg
   expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'mine' });
   const barrel = readUnit(project, 'library:src')?.['src/index.ts']?.split('\n').sort();
   expect(barrel).toEqual(exported('Button', 'Mine', 'Theirs').split('\n').sort());
+});
+
+test('a component that was deleted on this disk alone is merged as its branch has it', async () => {
+  const { root, config, folder } = await openOnBranch();
+  await folder.lay({ [`${dirname(BUTTON)}/mine.svg`]: 'mine' });
+  await createChangeRequest(await openCopy(root, config), { title: 'Mine' });
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+  await rm(dirname(folder.at(BUTTON)), { recursive: true });
+  await folder.lay({ [`${LIBRARY}/index.ts`]: '' });
+  writeUnit(project, 'Button', { 'Button.tsx': 'button', 'theirs.svg': 'theirs' });
+
+  const attempt = await attemptMerge(await openCopy(root, config), 1);
+  const [button] = attempt.ok ? [] : attempt.conflicts;
+  if (!button) throw new Error('It went through.');
+  const { targetVersion: version, targetManifest: manifest } = button;
+  const unit = { name: 'Button', platform: 'react' };
+  await openBothVersions(await openCopy(root, config), { ...unit, version, manifest, isMerge: true });
+  await pushMergedUnit(await openCopy(root, config), { ...unit, lineageParent: version });
+  expect(await attemptMerge(await openCopy(root, config), 1)).toMatchObject({ ok: true });
+  await switchBranch(await openCopy(root, config), 'main');
+  await syncComponents(await openCopy(root, config));
+  const whole = { 'Button.tsx': 'button', 'mine.svg': 'mine', 'theirs.svg': 'theirs' };
+  expect(readUnit(project, 'Button')).toEqual(whole);
+  expect(await folder.text(`${LIBRARY}/index.ts`)).toBe(exported('Button'));
 });
 
 test('a branch gets what "main" has got since', async () => {

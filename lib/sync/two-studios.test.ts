@@ -4,7 +4,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { liveThroughAnHour, lostMarks, unaskedReverts } from '../../e2e/harness/random-hour.ts';
 
 /** `SEEDS=200-300 vitest run lib/sync/two-studios` goes through many more. */
-const [from = 1, to = 6] = (process.env.SEEDS ?? '1-6').split('-').map(Number);
+const [from = 1, to = from] = (process.env.SEEDS ?? '1-6').split('-').map(Number);
 const seeds = Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
 test.each(seeds)('two studios end with the same files, whatever an hour brings (seed %i)', async (seed) => {

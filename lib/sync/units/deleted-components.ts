@@ -3,12 +3,15 @@
  * which is no edit.
  */
 
+import { SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import type { PlatformCopy } from './platform-copy.ts';
 import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
 import type { UnitFiles } from './unit-files.ts';
+import type { UnitMemory } from './unit-memory.ts';
 import { savedJustNow } from './unit-place.ts';
 
 type Texts = Record<string, string>;
@@ -38,14 +41,13 @@ export async function withDeleted(
  * Names a component here again that is about to come back. Whoever found it here without its export would take that for a
  * removal on purpose.
  */
-export async function nameAgain(
-  component: string,
-  unit: UnitState,
-  files: UnitFiles,
-  transport: ComponentTransport,
-): Promise<void> {
+export async function nameAgain(component: string, { library, transport }: PlatformCopy, memory: UnitMemory) {
+  const { files } = library;
+  const unit = await memory.look(SOURCES_UNIT, undefined);
+  if (!unit.base) return;
+  const agreed = { version: unit.base.baseVersion, manifest: unit.base.files, specSha: null };
   const own = files.read(unit.name);
-  const texts = await withDeleted(unit, own, files, transport, component);
+  const texts = await withDeleted({ ...unit, head: agreed }, own, files, transport, component);
   if (Object.keys(texts).length === 0) return;
   const asHere = Object.fromEntries(Object.keys(own).map((key) => [key, null]));
   // It only gets longer, so that no copy is owed.

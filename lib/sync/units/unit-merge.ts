@@ -3,10 +3,11 @@ import type { FileChoice, Manifest, MergedPush } from '../../../common/sync/comp
 import { ownMember } from '../../../common/values/records.ts';
 import type { Content } from '../../files/content.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
-import { withDeleted } from './deleted-components.ts';
+import { nameAgain, withDeleted } from './deleted-components.ts';
 import { joinUnit, type OtherSide } from './joined-unit.ts';
 import { isDependencyUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
+import { fetchComponentFiles } from './unit-clash.ts';
 import { type Head, makeBase, neverHere, specLanding, type UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
 import { savedJustNow } from './unit-place.ts';
@@ -33,10 +34,11 @@ export class UnitMerge {
    * are made. What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
    */
   async openBoth(
-    unit: UnitState,
-    known: Manifest = unit.base?.files ?? {},
+    given: UnitState,
+    known: Manifest = given.base?.files ?? {},
     chosen: FileChoice = {},
   ): Promise<ComparedContent[]> {
+    const unit = await this.#asAgreed(given);
     const { library, transport } = this.#copy;
     const { files, specs } = library;
     const { name, found } = unit;
@@ -55,6 +57,17 @@ export class UnitMerge {
     if (!(await files.write(name, joined, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
     await this.#takeSpec(unit);
     return spec?.changedBy === 'both' ? [...compared, spec] : compared;
+  }
+
+  /** A component that was deleted here stays with everybody else, so that there is a version of ours to combine. */
+  async #asAgreed(unit: UnitState): Promise<UnitState> {
+    const { library, transport } = this.#copy;
+    const { name, base, found, head } = unit;
+    if (!base || found.size > 0 || library.files.isLoose(name)) return unit;
+    const version = await fetchComponentFiles(base.files, transport);
+    await nameAgain(name, this.#copy, this.#memory);
+    await library.files.write(name, version, { expected: found });
+    return this.#memory.look(name, head);
   }
 
   /** A spec that only others have changed. */

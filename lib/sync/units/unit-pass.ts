@@ -105,7 +105,7 @@ class UnitPass {
         // What a crash has interrupted is written to its end.
         const finish = async () => {
           const { base, found } = await this.#memory.look(name, undefined);
-          if (base && found.size === 0) await this.#nameAgain(name, heads.get(SOURCES_UNIT));
+          if (base && found.size === 0) await nameAgain(name, this.#copy, this.#memory);
           await this.#exchange.finishLanding(name, landing as NonNullable<typeof landing>);
         };
         const isOver = !landing || (await this.#guarded(name, finish));
@@ -172,21 +172,17 @@ class UnitPass {
     for (const { unit, decision } of due) {
       const isOver = await this.#guarded(unit.name, async () => {
         if (decision === 'take' && unit.here === null && unit.base) {
-          const exports = await this.#nameAgain(unit.name, heads.get(SOURCES_UNIT));
-          const later = due.find((other) => other.unit.name === SOURCES_UNIT);
-          if (later) Object.assign(later, { unit: exports, decision: this.#decide(exports) });
+          await nameAgain(unit.name, this.#copy, this.#memory);
+          const exports = due.find((other) => other.unit.name === SOURCES_UNIT);
+          if (exports) {
+            exports.unit = await this.#memory.look(SOURCES_UNIT, exports.unit.head);
+            exports.decision = this.#decide(exports.unit);
+          }
         }
         await this.#exchange.settle(unit, decision);
       });
       if (isOver) this.#memory.settled(unit.name);
     }
-  }
-
-  /** Answers what the library's exports are by then. */
-  async #nameAgain(component: string, head: Head | undefined): Promise<UnitState> {
-    const { library, transport } = this.#copy;
-    await nameAgain(component, await this.#memory.look(SOURCES_UNIT, head), library.files, transport);
-    return this.#memory.look(SOURCES_UNIT, head);
   }
 
   #decide(unit: UnitState): Decision {
