@@ -336,15 +336,22 @@ test('a picture travels with its component, and a studio that leaves it out dele
     expect(await readFile(copy.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
     expect(await copy.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
   }
+  // As somebody goes on from there who has never had the picture.
+  writeUnit(project, 'Button', { 'Button.tsx': 'two', 'later.png': picture });
+  for (const copy of [mira, noor]) {
+    await copy.sync();
+    expect(await copy.folder.files(BUTTON)).toEqual(expect.arrayContaining(['button.png', 'later.png']));
+  }
   await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'three' });
   await mira.sync();
-  expect(Object.keys(readUnit(project, 'Button') ?? {}).sort()).toEqual(['Button.tsx', 'button.png']);
+  expect(Object.keys(readUnit(project, 'Button') ?? {}).sort()).toEqual(['Button.tsx', 'button.png', 'later.png']);
+  await noor.sync();
 
   await writeFile(mira.folder.at(`${BUTTON}/other.png`), picture);
   await rm(mira.folder.at(`${BUTTON}/button.png`));
   await mira.sync();
   await noor.sync();
-  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'other.png']);
+  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'later.png', 'other.png']);
 });
 
 test('a copy on Windows goes without the files that it can’t have, names them, and takes them from nobody', async () => {

@@ -90,8 +90,7 @@ export class UnitExchange {
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
-    const agreed = base?.here ?? base?.files;
-    const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, agreed });
+    const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, base });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
     let agreedSpec = specSha;

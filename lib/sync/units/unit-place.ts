@@ -5,7 +5,6 @@
 import { lstatSync } from 'node:fs';
 import { chmod, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { Manifest } from '../../../common/sync/components.ts';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { requireInside } from '../../components/rendering-files.ts';
@@ -15,6 +14,7 @@ import { rm } from '../../files/held-files.ts';
 import { isBelow } from '../../files/portable-path.ts';
 import { throughGate } from '../../files/project-gate.ts';
 import type { WrittenFolder } from '../copy.ts';
+import type { ComponentBase } from '../state/sync-file.ts';
 import {
   contentOf,
   type FileReading,
@@ -98,7 +98,7 @@ export interface LandingOptions {
   /** The version says all that the unit has to hold, whenever it was made. */
   isWhole?: boolean;
   /** What the unit was last agreed to hold. */
-  agreed?: Manifest | undefined;
+  base?: Pick<ComponentBase, 'files' | 'here'> | undefined;
   /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
   isInCloud?: ((sha: string) => boolean) | undefined;
 }
@@ -190,7 +190,7 @@ export async function landUnit(
   { projectRoot, replaced }: WrittenFolder,
   place: UnitPlace,
   version: Contents,
-  { expected, isWhole = false, agreed, isInCloud = () => false }: LandingOptions = {},
+  { expected, isWhole = false, base, isInCloud = () => false }: LandingOptions = {},
 ): Promise<Landing> {
   const keys = Object.keys(version);
   const spellings = new Set(keys.map(spelling));
@@ -200,12 +200,17 @@ export async function landUnit(
   const unwritten: Landing = { isWritten: false, differences: new Map() };
   if (expected && !isSameReading(here, expected)) return unwritten;
 
+  const agreed = base?.here ?? base?.files;
   const isTextsOnly = keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
   const isMeant = (key: string) => {
     if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
     // Older studios leave out of their versions what isn't text: one that holds nothing else drops none of it.
     const reading = here.get(key) as FileReading;
-    return reading.isText || !isTextsOnly || (isWhole && !holds(reading, ownMember(agreed, key)));
+    if (reading.isText) return true;
+    const isAgreed = holds(reading, ownMember(agreed, key));
+    // Nobody who goes on from such a version has it to drop.
+    const isLeftOut = isAgreed && !Object.hasOwn(base?.files ?? {}, key);
+    return !isLeftOut && (!isTextsOnly || (isWhole && !isAgreed));
   };
   const dropped = [...here.keys()].filter(isMeant);
 
