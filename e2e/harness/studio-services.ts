@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { registerComponentHandlers } from '../../ipc-handlers/components.ts';
 import { registerGitHandlers } from '../../ipc-handlers/git.ts';
 import { registerGuidanceHandlers } from '../../ipc-handlers/guidance.ts';
+import type { Service } from '../../ipc-handlers/serve.ts';
 import { signalGroup } from '../../lib/process/children.ts';
 
 const KILLED = 'The studio was killed.';
@@ -39,8 +40,9 @@ export class StudioServices {
     });
   }
 
-  static async start(env: NodeJS.ProcessEnv): Promise<StudioServices> {
-    const child = fork(import.meta.filename, { env, serialization: 'advanced' });
+  /** The program is one that calls `answerCalls`. */
+  static async start(env: NodeJS.ProcessEnv, program = import.meta.filename, ...given: string[]) {
+    const child = fork(program, given, { env, serialization: 'advanced' });
     await once(child, 'message');
     return new StudioServices(child);
   }
@@ -88,8 +90,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-if (process.argv[1] === import.meta.filename) {
-  const services = [...registerComponentHandlers(), ...registerGitHandlers(), ...registerGuidanceHandlers()];
+export function answerCalls(services: readonly Service[]): void {
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   process.on('message', async ({ id, operation, argument }: Call) => {
     const reply = await Promise.resolve(handlers.get(operation)?.(argument)).then(
@@ -100,4 +101,8 @@ if (process.argv[1] === import.meta.filename) {
   });
   process.on('disconnect', () => process.exit());
   process.send?.('ready');
+}
+
+if (process.argv[1] === import.meta.filename) {
+  answerCalls([...registerComponentHandlers(), ...registerGitHandlers(), ...registerGuidanceHandlers()]);
 }

@@ -1,0 +1,220 @@
+/**
+ * A designer who adds to a library in every way there is, on the shared copy or on copies of their own, and now and then
+ * deletes a component. What each step is comes from random numbers.
+ */
+import { rm, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { MergeConflict } from '../../common/sync/branches.ts';
+import type { FileContent } from '../../common/sync/components.ts';
+import { createBranch, switchBranch, updateBranchFromBase } from '../../lib/branches/branches.ts';
+import { attemptMerge, createChangeRequest, pushMergedUnit } from '../../lib/branches/change-requests.ts';
+import { finishCheckout } from '../../lib/sync/checkout.ts';
+import { openBothVersions } from '../../lib/sync/conflicts.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
+import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
+import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
+import { type MergeLoopOptions, runMergeLoop } from '../../ui/releases/merges/merge-loop.ts';
+import type { freshCopy } from './cloud.ts';
+import type { Project } from './project.ts';
+import type { Random } from './random-numbers.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const COMPONENTS = `${LIBRARY}/src/components`;
+const FONTS = 'tokens/default/fonts.json';
+export const BARREL = `${LIBRARY}/src/index.ts`;
+export const PACKAGE = `${LIBRARY}/package.json`;
+
+export const START = {
+  'tokens/brands.json': { active: 'default', brands: ['default'] },
+  [FONTS]: { imports: [], faces: [] },
+  [PACKAGE]: { name: 'ui', dependencies: {} },
+  [`${COMPONENTS}/Button/Button.tsx`]: 'Button',
+  [BARREL]: "export * from './components/Button';\n",
+};
+
+export class AddingDesigner {
+  readonly folder: Project;
+  /** The files that everybody is to have in the end. */
+  readonly added = new Set<string>();
+  readonly deleted = new Set<string>();
+  readonly #copy: Awaited<ReturnType<typeof freshCopy>>;
+  readonly #name: string;
+  readonly #project: CloudProject;
+  readonly #random: Random;
+  readonly #deletes: boolean;
+  /** Null on the shared copy. */
+  #ownCopy: string | null = null;
+  #made = 0;
+
+  constructor(
+    name: string,
+    copy: Awaited<ReturnType<typeof freshCopy>>,
+    project: CloudProject,
+    random: Random,
+    { deletes = true } = {},
+  ) {
+    this.folder = copy.folder;
+    this.#copy = copy;
+    this.#name = name;
+    this.#project = project;
+    this.#random = random;
+    this.#deletes = deletes;
+  }
+
+  /** Adds, edits or deletes something. */
+  async work(): Promise<void> {
+    const { folder } = this;
+    const own = `${this.#name}${this.#made++}`;
+    switch (this.#random(8)) {
+      case 0:
+      case 1:
+        await this.#add(`${COMPONENTS}/${own}/${own}.tsx`);
+        return folder.lay({ [BARREL]: `${await folder.text(BARREL)}export * from './components/${own}';\n` });
+      case 2: {
+        const picture = `${COMPONENTS}/Button/${own}.png`;
+        if (!(await this.#hasButton())) return;
+        await this.#add(picture);
+        return writeFile(folder.at(picture), Buffer.from([0x89, 0, this.#made]));
+      }
+      case 3:
+        return this.#add(`${LIBRARY}/src/utils/${own}.ts`);
+      case 4:
+        return this.#add(this.#random(2) === 0 ? `${COMPONENTS}/${own}.ts` : `${COMPONENTS}/shared/${own}.ts`);
+      case 5: {
+        const { dependencies, ...more } = await folder.json(PACKAGE);
+        return folder.lay({ [PACKAGE]: { ...more, dependencies: { ...dependencies, [own]: '1.0.0' } } });
+      }
+      case 6: {
+        const font = `fonts/${own}.woff2`;
+        const { imports, faces } = await folder.json(FONTS);
+        await folder.lay({ [FONTS]: { imports, faces: [...faces, { family: own, sources: [{ path: font }] }] } });
+        return this.#add(`tokens/default/${font}`);
+      }
+      default:
+        if (this.#random(3) > 0 || !this.#deletes || !(await this.#hasButton())) return this.#add(`docs/${own}.md`);
+        return this.#deleteButton();
+    }
+  }
+
+  /** Answers whether anything has moved, or waits here for a copy that it may travel with. */
+  async sync(): Promise<boolean> {
+    const { conflicts, pushed, pulled, heldBack } = await this.#copy.sync();
+    for (const conflict of conflicts) {
+      const choice = this.#random(2) === 0 ? 'mine' : 'theirs';
+      await this.#copy.resolve(conflict, choice);
+      // Of a component that is all of it.
+      const own = [...this.added].filter((path) => path.startsWith(`${COMPONENTS}/${conflict.name}/`));
+      if (choice === 'theirs') for (const path of own) this.added.delete(path);
+    }
+    if (conflicts.length === 0 && !this.#ownCopy) await this.publish();
+    return conflicts.length + pushed.length + pulled.length > 0 || Boolean(heldBack);
+  }
+
+  /** Whatever is still here alone is added for everyone. */
+  async finish(): Promise<boolean> {
+    const hasMoved = await this.sync();
+    if (hasMoved && !this.#ownCopy) await this.#startCopy();
+    const hasMore = this.#ownCopy !== null;
+    await this.addForEveryone();
+    return hasMore;
+  }
+
+  async publish(isAfresh = false): Promise<void> {
+    const copy = await this.#open();
+    const ready = await readyForPublication(copy, { isAfresh });
+    if (!('published' in ready)) await publishFolder(copy, ready);
+  }
+
+  /** Starts a copy of their own, brings it what the shared one has got since, or adds it there and is back on that one. */
+  async goOn(): Promise<void> {
+    if (!this.#ownCopy) await this.#startCopy();
+    else if (this.#random(2) === 0) await this.#getLatest();
+    else await this.addForEveryone();
+  }
+
+  async addForEveryone(): Promise<void> {
+    if (!this.#ownCopy) return;
+    const opened = await createChangeRequest(await this.#open(), { title: this.#ownCopy });
+    if (opened.ok) {
+      const { id } = opened.changeRequest;
+      // As a teammate does.
+      Object.assign(this.#project.changeRequests.find((request) => request.id === id) ?? {}, { status: 'approved' });
+      await this.#merge(async () => attemptMerge(await this.#open(), id));
+    }
+    const back = await switchBranch(await this.#open(), 'main');
+    if (!back.ok) throw new Error(`${this.#name} can’t go back: ${back.reason}`);
+    this.#ownCopy = null;
+  }
+
+  async #startCopy(): Promise<void> {
+    const outcome = await createBranch(await this.#open(), `${this.#name}-${this.#made++}`);
+    if (outcome.branch) this.#ownCopy = outcome.branch.name;
+    if (!outcome.ok) await this.sync();
+  }
+
+  #getLatest(): Promise<void> {
+    return this.#merge(async () => {
+      const update = await updateBranchFromBase(await this.#open());
+      if (!update.ok) throw new Error(`${this.#name} gets nothing: ${update.reason}`);
+      return update.conflicts.length > 0 ? { ok: false, conflicts: update.conflicts } : { ok: true };
+    });
+  }
+
+  async #merge(attempt: MergeLoopOptions['attemptMerge']): Promise<void> {
+    const versionOf = ({ name, platform, ...target }: MergeConflict) => ({
+      name,
+      platform: platform || 'react',
+      version: target.targetVersion,
+      manifest: target.targetManifest,
+      specSha: target.targetSpecSha,
+      isMerge: true,
+    });
+    const { merged, reason } = await runMergeLoop({
+      attemptMerge: attempt,
+      isAgentFree: () => true,
+      openBoth: async (conflict) => {
+        const { files } = await openBothVersions(await this.#open(), versionOf(conflict));
+        return { files, before: {} };
+      },
+      combine: async ({ name }, { files }) => {
+        const both = files.filter(({ changedBy }) => changedBy === 'both');
+        const textOf = (content: FileContent | null) => (typeof content === 'string' ? content : '');
+        const texts = both.map((file) => [
+          `${COMPONENTS}/${name}/${file.name}`,
+          textOf(file.mine) + textOf(file.theirs),
+        ]);
+        await this.folder.lay(Object.fromEntries(texts));
+        return { how: 'finished' };
+      },
+      push: async ({ name, platform, targetVersion: lineageParent, targetManifest }) =>
+        pushMergedUnit(await this.#open(), { name, platform, lineageParent, targetManifest }),
+    });
+    if (!merged) throw new Error(`${this.#name} merges nothing: ${reason}`);
+  }
+
+  async #open() {
+    const copy = await openCopy(this.folder.root, this.#copy.config);
+    await finishCheckout(copy);
+    return copy;
+  }
+
+  async #hasButton(): Promise<boolean> {
+    return (await this.folder.files(COMPONENTS)).includes('Button/Button.tsx');
+  }
+
+  async #deleteButton(): Promise<void> {
+    const { folder } = this;
+    // What nobody has got yet would go with it.
+    await this.sync();
+    if (await this.sync()) return;
+    await rm(dirname(folder.at(`${COMPONENTS}/Button/Button.tsx`)), { recursive: true, force: true });
+    const barrel = await folder.text(BARREL);
+    await folder.lay({ [BARREL]: barrel.replace("export * from './components/Button';\n", '') });
+    this.deleted.add('Button');
+  }
+
+  async #add(path: string): Promise<void> {
+    await this.folder.lay({ [path]: path });
+    this.added.add(path);
+  }
+}
