@@ -1,4 +1,6 @@
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import type { EditorStore, PendingChanges } from './editor-state.ts';
 import type { PendingTokenEdit } from './pending-edits.ts';
@@ -6,13 +8,16 @@ import type { PendingTokenEdit } from './pending-edits.ts';
 /** The change of the fonts, among the keys of the edits. */
 export const FONTS = '';
 
-type Change = PendingTokenEdit | FontConfig | undefined;
+/** With what it was made from, so that others' changes since are seen when it comes back. */
+type Change = PendingTokenEdit | FontsChange;
+type FontsChange = Pick<PendingChanges, 'fontConfig' | 'fontsBefore' | 'fontsContested'>;
 
-/** What was pending for one token before and after somebody changed it. */
+/** What was pending for one entry before and after somebody changed it. */
 interface Step {
+  brand: string;
   key: string;
-  before: Change;
-  after: Change;
+  before: Change | undefined;
+  after: Change | undefined;
   at: number;
 }
 
@@ -24,27 +29,28 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
   let done: Step[] = [];
   let undone: Step[] = [];
 
-  const pendingAt = (key: string): Change => {
-    const { edits, fontsChanged, fontConfig } = get();
-    return key === FONTS ? (fontsChanged ? fontConfig : undefined) : edits.get(key);
-  };
+  function pendingAt(key: string): Change | undefined {
+    const { edits, fontsChanged, fontConfig, fontsBefore, fontsContested } = get();
+    if (key !== FONTS) return edits.get(key);
+    return fontsChanged ? { fontConfig, fontsBefore, fontsContested } : undefined;
+  }
 
-  function put(key: string, change: Change): Promise<void> {
-    if (key === FONTS) {
-      return replace(change ? { fontConfig: change as FontConfig, fontsChanged: true } : { fontsChanged: false });
-    }
+  function put(key: string, change: Change | undefined): Promise<void> {
+    if (key === FONTS) return replace({ ...(change as FontsChange | undefined), fontsChanged: change !== undefined });
     const edits = new Map(get().edits);
-    if (change) edits.set(key, { ...(change as PendingTokenEdit), ...baseOf(edits.get(key)) });
+    if (change) edits.set(key, change as PendingTokenEdit);
     else edits.delete(key);
     return replace({ edits });
   }
 
   async function step(from: Step[], to: Step[], there: 'before' | 'after', back: 'before' | 'after'): Promise<void> {
     for (let last = from.pop(); last; last = from.pop()) {
+      const now = pendingAt(last.key);
+      const made = last[there];
       // What has been saved since is no unsaved change any more.
-      if (!isSame(pendingAt(last.key), last[there])) continue;
-      to.push(last);
-      return put(last.key, last[back]);
+      if (last.brand !== get().activeBrand || !made !== !now) continue;
+      to.push({ ...last, [there]: now });
+      return put(last.key, made && now ? inPlaceOf(now, made, last[back]) : last[back]);
     }
   }
 
@@ -53,11 +59,11 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
     const before = pendingAt(key);
     change();
     const after = pendingAt(key);
-    if (isSame(before, after)) return;
+    if (isSameValue(before, after)) return;
     const last = done.at(-1);
     const at = Date.now();
     if (last?.key === key && at - last.at < DRAGGING) done = done.with(-1, { ...last, after, at });
-    else done.push({ key, before, after, at });
+    else done.push({ brand: get().activeBrand, key, before, after, at });
     undone = [];
   }
 
@@ -67,20 +73,22 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
     redo: () => step(undone, done, 'before', 'after'),
     /** Takes all of a token's changes back at once. That can be undone, too. */
     drop(key: string): Promise<void> {
-      const before = pendingAt(key);
-      done.push({ key, before, after: undefined, at: 0 });
+      done.push({ brand: get().activeBrand, key, before: pendingAt(key), after: undefined, at: 0 });
       undone = [];
       return put(key, undefined);
     },
   };
 }
 
-/** The file may have been read again since. */
-function baseOf(edit: PendingTokenEdit | undefined): Partial<PendingTokenEdit> {
-  return edit?.before ? { before: edit.before } : {};
-}
-
-function isSame(one: Change, other: Change): boolean {
-  const told = (change: Change) => (change && 'token' in change ? [change.kind, change.token] : change);
-  return isSameValue(told(one), told(other));
+/**
+ * `other` in the place of what is pending now, which was `made` before others' changes joined it. These stay, and so does
+ * what has been decided about them, or hasn't yet.
+ */
+function inPlaceOf(now: Change, made: Change, other: Change | undefined): Change | undefined {
+  if (!other) return undefined;
+  const [was, wanted, is] = [made, other, now].map((change) => ('token' in change ? change.token : change.fontConfig));
+  const content = mergeChange(was, wanted, is);
+  return 'kind' in other
+    ? { ...(now as PendingTokenEdit), kind: other.kind, token: content as TokenLeaf }
+    : { ...(now as FontsChange), fontConfig: content as FontConfig };
 }

@@ -260,6 +260,42 @@ describe('saving', () => {
     expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, green: { $value: '#0a0' } });
   });
 
+  it('asks also about an earlier value that was brought back, and not again about one that was decided', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateToken('primitive', 'red', { $value: '#100' });
+    editor.updateToken('primitive', 'blue', { $value: '#002' });
+    await lay({ [PRIMITIVE]: { ...COLORS, blue: { $value: '#00a' } } });
+    await editor.refresh();
+    await editor.undo();
+    expect(await editor.save()).toMatchObject({ ok: false, error: expect.stringContaining('the same: blue.') });
+    editor.updateToken('primitive', 'blue', { $value: '#003' });
+    editor.keepMine('primitive:blue');
+    await editor.undo();
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(PRIMITIVE)).toMatchObject({ blue: { $value: '#001' } });
+  });
+
+  it('takes back only its own part of what others have added to', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateToken('primitive', 'red', { $value: '#100' });
+    editor.updateToken('primitive', 'blue', { $value: '#002' });
+    const blue = { ...COLORS.blue, $description: 'Theirs' };
+    await lay({ [PRIMITIVE]: { ...COLORS, blue } });
+    await editor.refresh();
+    await editor.undo();
+    expect(shown(editor, 'primitive')).toEqual({ blue: { ...blue, $value: '#001' }, red: { $value: '#100' } });
+
+    const [imports, faces] = [[{ url: 'https://fonts.test/a.css' }], [{ family: 'Inter', sources: [] }]];
+    editor.updateFontConfig({ imports, faces: [] });
+    await editor.undo();
+    await lay({ 'tokens/default/fonts.json': { imports: [], faces } });
+    await editor.refresh();
+    await editor.redo();
+    expect(editor.state.get().fontConfig).toMatchObject({ imports, faces: [{ family: 'Inter' }] });
+  });
+
   it('leaves the stylesheets behind until the next build', async () => {
     const rebuildTokens = vi.fn(async () => OK);
     const editor = await openEditor({ rebuildTokens });
@@ -402,6 +438,16 @@ describe('brands', () => {
       error: 'Switched to "acme", but the token build did not run: no npm',
     });
     expect(shown(editor, 'semantic')).toEqual(ROLES);
+  });
+
+  it('takes up again only changes of its own', async () => {
+    const editor = await openEditor();
+    await editor.createBrand('acme');
+    editor.updateToken('semantic', 'text', { $value: '{red}' });
+    await editor.undo();
+    await editor.switchBrand('acme');
+    await editor.redo();
+    expect(editor.state.get().isDirty).toBe(false);
   });
 
   it('tells why one cannot be made', async () => {
