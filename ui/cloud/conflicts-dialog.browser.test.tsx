@@ -69,6 +69,10 @@ test('what differs comes first, is marked, and both versions are read once', asy
   expect(await accessibilityFaults(document.querySelector('dialog') as HTMLElement)).toEqual([]);
   await card('Button').getByRole('button', { name: 'Show 288 unchanged lines' }).click();
   await expect.element(page.getByText('.row-0 {}')).toBeVisible();
+  await toggle('View my code').click();
+  await expect.element(card('Button').getByRole('mark')).not.toBeInTheDocument();
+  await toggle('View my code').click();
+  await expect.element(card('Button').getByRole('mark')).toBeVisible();
   expect(compareVersions).toHaveBeenCalledOnce();
 });
 

@@ -133,12 +133,12 @@ function Story({ conflict: { base, conflict, contested } }: { conflict: Componen
   );
 }
 
-/** Once they are wanted; null until they are there, and none where they can't be had. */
+/** Read when they are first wanted; null until they are there. None where they can't be had, which is tried again. */
 function useBothVersions(conflict: ComponentConflict, isWanted: boolean): ComparedFile[] | null {
   const [files, setFiles] = useState<ComparedFile[] | null>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a card is about one version of each side.
   useEffect(() => {
-    if (isWanted) void readBothVersions(theirVersion(conflict)).then(setFiles, () => setFiles([]));
+    if (isWanted && !files?.length) void readBothVersions(theirVersion(conflict)).then(setFiles, () => setFiles([]));
   }, [isWanted]);
   return files;
 }
