@@ -320,7 +320,12 @@ test('what design tools export becomes what CSS knows', async () => {
     strong: ['fontWeights', 'Extra Bold', '800'],
     bold: ['fontWeights', '{strong}', 'var(--strong)'],
     heavy: ['fontWeights', '{bold}', 'var(--bold)'],
+    demi: ['fontWeight', 'demi-bold', '600'],
     half: ['sizing', '{size.body} * 0.5', 'calc(var(--size-body) * 0.5)'],
+    double: ['number', '{leading.body}*2', 'calc(var(--leading-body)*2)'],
+    link: ['color', '{ color.red }', 'var(--color-red)'],
+    times: ['duration', '1s, 2s', '1s, 2s'],
+    face: ['fontFamily', 'Open Sans (Bold)', "'Open Sans (Bold)'"],
     fluid: ['dimension', 'auto', 'auto'],
   };
   const project = await projectWith({
@@ -530,6 +535,7 @@ test("no value changes what stands beside it, nor itself, in a library's own con
     ['color', 'red; } body { display: none'],
     ['dimension', 'calc(100% - (2 * 8px)'],
     ['string', "Don't"],
+    ['color', 'rgb(0, 0, 0, 0.4)', 'rgba(0, 0, 0, 0.4)'],
   ];
   const layer = Object.fromEntries(values.map(([$type, $value], index) => [`v${index}`, { $type, $value }]));
   const modes = 'tokens: { modes: { contexts: [light, dark] } }';

@@ -30,6 +30,7 @@ const KINDS: Record<string, { before: string; property: string; typed: Record<st
       '12': '12px',
       'calc(100% - (2 * 8px))': 'calc(100% - (2 * 8px))',
       'calc(100% - (2 * 8px)': null,
+      'calc(100%-8px)': null,
       '12 px': null,
       '1,5rem': null,
       abc: null,
@@ -40,7 +41,11 @@ const KINDS: Record<string, { before: string; property: string; typed: Record<st
   fontFamily: {
     before: 'serif',
     property: 'font-family',
-    typed: { 'Open Sans, serif': 'Open Sans, serif', 'In"ter': null },
+    typed: {
+      'Open Sans, serif': 'Open Sans, serif',
+      'In"ter': null,
+      'Inter,': null,
+    },
   },
 };
 

@@ -109,7 +109,7 @@ export function parentPaths(path: string): string[] {
 
 /** The path inside a value that is one whole reference, such as "{color.brand}". */
 export function referenceTarget(value: unknown): string | null {
-  return (typeof value === 'string' && /^\{([^{}]+)\}$/.exec(value)?.[1]) || null;
+  return (typeof value === 'string' && /^\{\s*([^{}]+?)\s*\}$/.exec(value)?.[1]) || null;
 }
 
 /** Lists count as groups here, so that nothing in a document is passed over. */

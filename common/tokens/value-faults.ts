@@ -58,6 +58,13 @@ const SLIP = new RegExp(
   'i',
 );
 
+/** A sum needs blanks on both sides of its sign. */
+const NO_SUM = /(\d(?!e[+-]\d)[a-z%]*|\))[+-]\s*[\d.(]|\([^()]*\d[a-z%]*\s+[+-][\d.(]/i;
+/** Builds quote names of several words. Any other is an identifier, or quoted by its owner. */
+const FAMILY = /^\s*(-?[a-z_\u0080-\uffff][\w\u0080-\uffff-]*\s*$|\S+\s+\S)/i;
+/** "var(--a)", but not "Sans (Bold)". */
+const FUNCTION = /[\w-]\(/;
+
 const FORMS = { size: SIZE, duration: TIME, number: SIZE, weight: NUMBER };
 
 const NAMES: Record<Kind, string> = {
@@ -81,10 +88,13 @@ export function findValueFault(value: unknown, type?: unknown): ValueFault | nul
   return firstFault(faults.filter((fault) => !fault?.isKept));
 }
 
-/** What a value certainly means: a colour without its "#", or with the ";" that stood behind it where it was copied. */
+/**
+ * What a value certainly means: a colour without its "#", or with the ";" that stood behind it where it was copied, and
+ * a reference with blanks inside, which no build finds.
+ */
 export function asMeant(value: unknown, type?: unknown): unknown {
   if (typeof value !== 'string') return value;
-  const text = value.replace(/\s*;\s*$/, '');
+  const text = value.replace(/\s*;[\s;]*$/, '').replace(/\{\s*([^{}]+?)\s*\}/g, '{$1}');
   return kindOf(type) === 'color' && BARE_HEX.test(text) ? `#${text.trim()}` : text;
 }
 
@@ -110,24 +120,37 @@ function whatIsWrong(text: string, type: unknown): ValueFault | null {
   if (!isWholeCssValue(kind === 'family' ? withQuotes(css) : css)) {
     return { reason: `“${text}” is not one complete CSS value` };
   }
-  if (ANYWHERE.test(css) || kind === 'family') return null;
-  if (kind === 'color') return isCssColor(css) ? null : { reason: `“${text}” is not a color` };
+  if (ANYWHERE.test(css)) return null;
   // Without a type only what nothing in CSS takes is wrong for sure.
   if (kind === null) return !type && SLIP.test(css) ? { reason: `“${text}” is not a CSS value` } : null;
+  const isWrong = { reason: `“${text}” is not ${NAMES[kind]}` };
+  if (kind === 'color') return isCssColor(css) ? null : isWrong;
+  if (kind === 'family') return areFamilies(css) ? null : isWrong;
   const isReckoned = /\(|\S\s+[-+*/]\s+\S/.test(css);
-  if (isReckoned || WORDS[kind].test(css)) return null;
+  if (isReckoned) return canBeReckoned(css) ? null : isWrong;
+  if (WORDS[kind].test(css)) return null;
   const parts = kind === 'size' || kind === 'duration' ? css.split(/[\s,]\s*/) : [css];
   const isOfKind = (part: string) => NUMBER.test(part) || WORDS[kind].test(part) || FORMS[kind].test(part);
-  if (!parts.every(isOfKind) || DECIMAL_COMMA.test(css)) return { reason: `“${text}” is not ${NAMES[kind]}` };
+  if (!parts.every(isOfKind) || DECIMAL_COMMA.test(css)) return isWrong;
   const hasUnits = kind === 'size' || kind === 'duration';
   const isBare = hasUnits && parts.some((part) => NUMBER.test(part) && Number(part) !== 0);
   return isBare ? { reason: `“${text}” has no unit`, isKept: true } : null;
 }
 
+/** Also false for the "-{gap}" of design tools. */
+function canBeReckoned(formula: string): boolean {
+  return !/[+-]var\(/.test(formula) && !NO_SUM.test(formula.replace(/var\([^()]*\)/g, '1px'));
+}
+
+function areFamilies(css: string): boolean {
+  const names = css.replace(/(['"]).*?\1/gs, 'x').split(',');
+  return FUNCTION.test(css) || names.every((name) => FAMILY.test(name));
+}
+
 /** As builds write the names of fonts. */
 function withQuotes(families: string): string {
   // A function has names of its own inside.
-  if (families.includes('(')) return families;
+  if (FUNCTION.test(families)) return families;
   const names = families.split(',').map((name) => {
     const family = name.trim();
     if (/^(['"]).*\1$/s.test(family)) return family;
@@ -142,6 +165,10 @@ function guesses(text: string, kind: Kind | null): string[] {
   const value = text.trim();
   const joined = (one: string) => one.replace(/(\d)\s+(?=[a-z%]+$)/i, '$1');
   const withPoint = value.replace(/(\d),(?=\d)/, '$1.');
+  const withoutGaps = value.replace(/[\s,]*,[\s,]*/g, ', ').replace(/^, |, $/g, '');
+  // Names may have such signs, too.
+  const sign = /\{[^{}]*\}|--[\w-]+|(?<=[\w%)}])\s*([+-])\s*(?=[\d.({])/g;
+  const withBlanks = value.replace(sign, (all, found) => (found ? ` ${found} ` : all));
   const quote = /^['"]/.exec(value)?.[0];
   return [
     joined(value),
@@ -150,6 +177,9 @@ function guesses(text: string, kind: Kind | null): string[] {
     ...(value.includes('(') ? [`${value})`, `${value}))`] : []),
     ...(quote ? [value + quote] : []),
     ...(kind === 'color' ? [`#${value}`] : []),
+    ...(kind === 'family' ? [withoutGaps, `"${value}"`] : []),
+    withBlanks,
+    value.replace(/^-(\{[^{}]+\})$/, '$1 * -1'),
     ...(NUMBER.test(value) ? [value + (kind === 'duration' ? 'ms' : 'px')] : []),
   ];
 }

@@ -27,6 +27,7 @@ export const TEMPLATE_HASHES = [
   'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
   '1635a175deda60870a24741e5f7540e5e7e6e301c6f492223ebd4e91f6fdd6b4',
   '5f6e7c5100163c47f8fdb65b9adb2ff1c08e974bbd999d8657e76084470da8d7',
+  'c60d534811357caae1b8f119af7d0ef1b892950a52890e713e7b44b3ae95dbd1',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

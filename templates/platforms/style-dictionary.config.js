@@ -98,9 +98,13 @@ class Whole {
   }
 }
 
+/** A reference such as "{ color.red }" is found without them only. */
+const withoutBlanks = (_, value) =>
+  typeof value === 'string' ? value.replace(/\{\s*([^{}]+?)\s*\}/g, '{$1}') : value;
+
 function readDocument({ contents, filePath }) {
   try {
-    const tree = JSON.parse(contents.replace(/^\uFEFF/, ''));
+    const tree = JSON.parse(contents.replace(/^\uFEFF/, ''), withoutBlanks);
     if (!isObject(tree)) throw new Error('it holds no tree of tokens.');
     return withOwnTypes(tree);
   } catch (error) {
@@ -136,17 +140,20 @@ function withOwnTypes(tree, inherited, path = '') {
   return Object.fromEntries(children.map(([key, value]) => [key, withOwnTypes(value, $type, `${path}.${key}`)]));
 }
 
-/** Three numbers, with commas also a fourth. */
-const PLAIN_COLOR = /^(rgb|hsl)a?\(\s*[\d.]+(\s*[,\s]\s*[\d.]+%?){2}\s*(,\s*[\d.]+\s*)?\)$/i;
+/** Three numbers, and a fourth only behind commas and an "a". */
+const PLAIN_COLOR = /^(rgb|hsl)a?\(\s*[\d.]+(\s*[,\s]\s*[\d.]+%?){2}\s*((?<=a\(.*),\s*[\d.]+\s*)?\)$/i;
 
 /**
- * Style Dictionary misreads other colours, "rgb(0 0 0 / 40%)" as opaque black, and the commas inside of a function as those
- * of a list of fonts. Plain text it leaves alone. Corvalen keeps such values from it by empty comments.
+ * Style Dictionary misreads other colours, "rgb(0 0 0 / 40%)" as opaque black, the commas inside of a function as those of a
+ * list of fonts, and all but the first of several durations. Plain text it leaves alone. Corvalen keeps such values from it
+ * by empty comments.
  */
 function asWritten(text, type) {
   const $value = text.replaceAll('/**/', '');
   const isMisread =
-    $value.includes('(') && (type === 'fontFamily' || type === 'duration' || (type === 'color' && !PLAIN_COLOR.test($value)));
+    (type === 'duration' && /[(,]/.test($value)) ||
+    (type === 'fontFamily' && /[\w-]\(/.test($value)) ||
+    (type === 'color' && $value.includes('(') && !PLAIN_COLOR.test($value));
   return { $value, ...(type && { $type: isMisread ? 'string' : type }) };
 }
 
@@ -168,16 +175,32 @@ const EXPORTED = [
   },
 ];
 const LENGTHS = new Set(['offsetX', 'offsetY', 'blur', 'spread', 'width', 'fontSize']);
-const WEIGHTS = ['thin', 'extralight', 'light', 'regular', 'medium', 'semibold', 'bold', 'extrabold', 'black'];
+/** By hundreds. */
+const WEIGHTS = [
+  /^(thin|hairline)$/,
+  /^(extra|ultra)light$/,
+  /^light$/,
+  /^(regular|book|roman)$/,
+  /^medium$/,
+  /^(semi|demi)bold$/,
+  /^bold$/,
+  /^(extra|ultra)bold$/,
+  /^(black|heavy)$/,
+  /^(extra|ultra)black$/,
+];
 
 /** Types whose numbers mean nothing without a unit, by the names that the format and design tools have for them. */
 const HAS_UNIT =
   /^(dimension|length|spac(e|ing)|siz(e|ing)|border-?(radius|width)|font-?sizes?|letter-?spacing|paragraph(spacing|indent)|duration|time)$/i;
 
+const IS_RATIO = /^(number|opacity|line-?heights?)$/i;
+/** Signs between blanks, or beside a reference where no name can have them. */
+const FORMULA = /^[^(]*(\S\s+[-+*/]\s+\S|\}\s*[*/]|[*/]\s*\{)/;
+
 /** A value in the format's own terms, and its type when the value alone tells it. */
 function inFormat(value, type = '') {
   // Design tools reckon by themselves.
-  if (HAS_UNIT.test(type) && /^[^(]*\S\s+[-+*/]\s+\S/.test(value)) return { value: `calc(${value})` };
+  if ((HAS_UNIT.test(type) || IS_RATIO.test(type)) && FORMULA.test(value)) return { value: `calc(${value})` };
   if (/^font-?weights?$/i.test(type)) return { value: partInFormat('fontWeight', value) };
   if (Array.isArray(value)) {
     const parts = value.map((part) => inFormat(part));
@@ -197,8 +220,9 @@ function partInFormat(key, part) {
   if (isPlainNumber(part) && (LENGTHS.has(key) || (key === 'lineHeight' && part > 4))) return `${part}px`;
   if (key === 'lineHeight' && part === 'AUTO') return 'normal';
   if (key !== 'fontWeight' || isObject(part) || /\{/.test(part)) return inFormat(part).value;
-  const weight = WEIGHTS.indexOf(String(part).toLowerCase().replace(/italic|[^a-z]/g, ''));
-  return weight === -1 ? part : (weight + 1) * 100;
+  const name = String(part).toLowerCase().replace(/italic|oblique|[^a-z]/g, '');
+  const weight = WEIGHTS.findIndex((names) => names.test(name));
+  return weight === -1 ? part : Math.min((weight + 1) * 100, 950);
 }
 
 const TELLING_PARTS = {
