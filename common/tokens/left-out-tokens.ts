@@ -1,5 +1,5 @@
 import type { TokenLayers } from './token-layers.ts';
-import { parentPaths, type TokenLeaf } from './token-tree.ts';
+import { parentPaths, shownPath, type TokenLeaf } from './token-tree.ts';
 import { mapTokens } from './typed-tokens.ts';
 import { asMeant, findValueFault } from './value-faults.ts';
 
@@ -63,10 +63,20 @@ export function leaveOutFaults(
       const target = missing(token);
       if (target === undefined) return token;
       if (!all.has(target))
-        leftOut.push({ layer, path, cause: 'target', reason: `It refers to ${target}, which doesn’t exist` });
+        leftOut.push({
+          layer,
+          path,
+          cause: 'target',
+          reason: `It refers to ${shownPath(target)}, which doesn’t exist`,
+        });
       else if (circles.has(target) && circles.has(path)) {
-        leftOut.push({ layer, path, cause: 'target', reason: `It refers to ${target}, which leads back to it` });
-      } else leftOut.push({ layer, path, cause: 'reference', reason: `It refers to ${target}` });
+        leftOut.push({
+          layer,
+          path,
+          cause: 'target',
+          reason: `It refers to ${shownPath(target)}, which leads back to it`,
+        });
+      } else leftOut.push({ layer, path, cause: 'reference', reason: `It refers to ${shownPath(target)}` });
       const substitute = substitutes.get(keyOf(layer, path));
       return substitute && missing(substitute) === undefined ? substitute : null;
     });
@@ -96,7 +106,7 @@ export function formatLeftOut(tokens: readonly LeftOutToken[], head = LEFT_OUT):
   if (tokens.length === 0) return null;
   const lines = tokens.slice(0, MOST_NAMED).map(({ layer, mode, path, reason, meant }) => {
     const place = mode === undefined ? layer : `${layer}, ${mode}`;
-    return `  ${path} (${place}): ${reason}.${meant === undefined ? '' : ` Did you mean ${meant}?`}`;
+    return `  ${shownPath(path)} (${place}): ${reason}.${meant === undefined ? '' : ` Did you mean ${meant}?`}`;
   });
   const more = tokens.length - lines.length;
   return [head, ...lines, ...(more > 0 ? [`  … and ${more} more`] : [])].join('\n');

@@ -5,6 +5,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LeftOutToken } from '../../common/tokens/left-out-tokens.ts';
+import { shownPath } from '../../common/tokens/token-tree.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
 
@@ -29,7 +30,7 @@ export function brokenReferences(projectRoot: string): string | null {
 function textFor(tokens: readonly LeftOutToken[]): string {
   const named = tokens.slice(0, MOST_NAMED).map(({ path, layer, mode, reason }) => {
     const place = mode === undefined ? layer : `${layer}, ${mode}`;
-    return `${path} (${place}) can’t be built: ${reason[0]?.toLowerCase()}${reason.slice(1)}.`;
+    return `${shownPath(path)} (${place}) can’t be built: ${reason[0]?.toLowerCase()}${reason.slice(1)}.`;
   });
   const more = tokens.length - named.length;
   const others = more > 0 ? [`So it is with ${more} more.`] : [];

@@ -114,7 +114,7 @@ describe('fonts.css', () => {
   });
 
   it('names its properties as everything else does', async () => {
-    const keys = ['displayHeading', 'IOSText', '2xl', 'Brand Sans / Text', 'größe'];
+    const keys = ['displayHeading', 'IOSText', '2xl', 'Brand Sans / Text', 'größe', '$root'];
     const css = await builtCss(stacks(Object.fromEntries(keys.map((key) => [key, { $value: 'serif' }]))));
     expect(css.match(/--[^:]+/g)).toEqual(keys.map((key) => tokenPathToCssVar(`fontFamily.${key}`)));
   });

@@ -72,12 +72,19 @@ it('warns of tokens that share a custom property, but not of one that is replace
   expect(warning?.split('\n').slice(1)).toEqual(['  --entity-tag: entityTag, entity-tag']);
 });
 
-it("tells of a build that wrote nothing, and of shared names beside the project's own build", async () => {
+it("tells of a build that wrote nothing, and beside the project's own build of shared names and faults", async () => {
   const tokens = { 'tokens/default/primitive.tokens.json': { aB: { $value: 'red' }, 'a-b': { $value: 'blue' } } };
   const bare = await freshProject({ ...tokens, 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
   expect((await rebuildTokensAllPlatforms(bare.root)).warning).toMatch(/^No stylesheet was written, /);
-  const own = await freshProject({ ...tokens, ...ownBuild('') });
-  expect((await rebuildTokensAllPlatforms(own.root)).warning).toContain('\n  --a-b: aB, a-b');
+  const own = await freshProject({
+    ...tokens,
+    ...ownBuild(''),
+    'tokens/default/semantic.tokens.json': { gap: { $root: { $type: 'dimension', $value: '1px' } } },
+    'tokens/default/semantic.dark.tokens.json': { gap: { $root: { $value: 'calc(2px' } } },
+  });
+  const { warning } = await rebuildTokensAllPlatforms(own.root);
+  expect(warning).toContain('\n  --a-b: aB, a-b');
+  expect(warning).toContain('\n  gap (semantic, dark): “calc(2px” is not one complete CSS value.');
 });
 
 it('names what a library lacks for a build', async () => {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { formatLeftOut, type LeftOutToken, leaveOutFaults } from '../../common/tokens/left-out-tokens.ts';
-import type { TokenLayers } from '../../common/tokens/token-layers.ts';
+import { overlayTokenTree, type TokenLayers } from '../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { findNameClashes, formatNameClashes } from '../../common/tokens/token-places.ts';
@@ -13,7 +13,14 @@ import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../layout/library-r
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
-import { layerIds, layoutOfBrand, stagedFileName, tokenFilePath } from '../layout/token-paths.ts';
+import {
+  layerIds,
+  layoutOfBrand,
+  modeFilePath,
+  overlayModes,
+  stagedFileName,
+  tokenFilePath,
+} from '../layout/token-paths.ts';
 import type { ProcessOutput } from '../process/run-process.ts';
 import { noteBrokenReferences } from './broken-references.ts';
 import { writeBrandResolver } from './build/brand-resolver.ts';
@@ -153,17 +160,27 @@ async function prepareInput(project: TokenLayout, brand: string): Promise<Prepar
 
 /** The project's own build reads the documents by itself, so nothing can be kept from it. */
 async function warnOfFaults(layout: TokenLayout, brand: string): Promise<string | null> {
-  const faults = leaveOutFaults(await readLayersLeniently(layout, brand)).leftOut.filter(
-    ({ cause }) => cause === 'value',
-  );
+  const layers = await readLayersLeniently(layout, brand);
+  const valuesAt = (documents: TokenLayers) =>
+    leaveOutFaults(documents).leftOut.filter(({ cause }) => cause === 'value');
+  const faults = valuesAt(layers);
+  for (const mode of overlayModes(layout)) {
+    const overlays = await readLayersLeniently(layout, brand, mode);
+    const shown = [...layers].map(([id, base]) => [id, overlayTokenTree(base, overlays.get(id))] as const);
+    const changed = valuesAt(new Map(shown.map(([id, { tree }]) => [id, tree])));
+    const isOwn = ({ layer, path }: LeftOutToken) => new Map(shown).get(layer)?.overridden.has(path);
+    faults.push(...changed.filter(isOwn).map((token) => ({ ...token, mode })));
+  }
   return formatLeftOut(faults, "Warning: the project's own build was given values that can ruin a stylesheet:");
 }
 
 /** Whoever reads or builds a broken document tells of it. */
-async function readLayersLeniently(project: TokenLayout, brand: string): Promise<TokenLayers> {
+async function readLayersLeniently(project: TokenLayout, brand: string, mode?: string): Promise<TokenLayers> {
   const layout = layoutOfBrand(project, brand);
-  const read = async (id: string) =>
-    [id, (await readTokenDocumentLeniently(tokenFilePath(layout, brand, id) as string)) ?? {}] as const;
+  const read = async (id: string) => {
+    const path = mode === undefined ? tokenFilePath(layout, brand, id) : modeFilePath(layout, brand, id, mode);
+    return [id, (path && (await readTokenDocumentLeniently(path))) || {}] as const;
+  };
   return new Map(await Promise.all(layerIds(layout).map(read)));
 }
 

@@ -137,6 +137,7 @@ function locateFontFile(brandDir, path) {
 /** The one rule for names of custom properties, which style-dictionary.config.js applies as well. */
 function customProperty(path, prefix) {
   const name = path
+    .replace(/\.\$root$/, '')
     .replace(/\./g, '-')
     .replace(/([a-z0-9])([A-Z])/g, '$1-$2')
     .replace(/([A-Z]+)([A-Z][a-z])/g, '$1-$2')

@@ -8,6 +8,7 @@ import type {
   TokenSample,
 } from '../../../common/tokens/token-import.ts';
 import type { TokenLayer, TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
@@ -118,7 +119,10 @@ function documentPath(layout: TokenLayout, layer: TokenLayer, brand: string): st
 export function sampleFromDocument(document: unknown): { tokenCount: number; sample: TokenSample | null } {
   const tokens = tokensOf(document);
   const [first] = tokens;
-  return { tokenCount: tokens.length, sample: first ? { path: first.path, value: displayValue(first.value) } : null };
+  return {
+    tokenCount: tokens.length,
+    sample: first ? { path: shownPath(first.path), value: displayValue(first.value) } : null,
+  };
 }
 
 export function displayValue(value: unknown): string {

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { referencesIn } from '../../../common/tokens/left-out-tokens.ts';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
@@ -54,9 +55,4 @@ export function tokenSetsOf(document: unknown): string[] {
   const { $metadata } = isRecord(document) ? document : {};
   const order = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder : [];
   return order.filter((set) => typeof set === 'string');
-}
-
-function referencesIn(value: unknown): string[] {
-  if (typeof value === 'string') return [...value.matchAll(/\{([^{}]+)\}/g)].map(([, path = '']) => path.trim());
-  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(referencesIn) : [];
 }

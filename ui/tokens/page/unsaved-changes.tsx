@@ -3,6 +3,7 @@ import { Undo2 } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import type { TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { FONTS } from '../state/edit-history.ts';
@@ -23,7 +24,7 @@ export function UnsavedChanges({ editor }: { editor: TokenEditor }) {
   const layout = useStore(editor.state, (now) => now.layout);
   const changes: Change[] = [...edits].map(([key, edit]) => ({
     key,
-    name: edit.path,
+    name: shownPath(edit.path),
     place: placeOf(edit, layout),
     outcome: outcomeOf(edit),
   }));

@@ -3,6 +3,7 @@ import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
 import type { TokenFiles, TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
+import { shownPath } from '../../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
@@ -96,7 +97,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   function requireDecisions(): void {
     const { edits, fontsContested } = get();
-    const contested = [...edits.values()].filter(({ isContested }) => isContested).map(({ path }) => path);
+    const contested = [...edits.values()].filter(({ isContested }) => isContested).map(({ path }) => shownPath(path));
     if (fontsContested) contested.push('the fonts');
     if (contested.length === 0) return;
     throw new Error(`${UNDECIDED}: ${contested.join(', ')}. Choose what stays.`);
@@ -222,5 +223,5 @@ function stillPending(now: PendingEdits, saved: PendingEdits): PendingEdits {
 /** Once: the changes are gone. */
 function tellOfLost(lost: readonly string[]): string | null {
   if (lost.length === 0) return null;
-  return `The token files have changed and have no place for these unsaved changes any more: ${lost.join(', ')}.`;
+  return `The token files have changed and have no place for these unsaved changes any more: ${lost.map(shownPath).join(', ')}.`;
 }
