@@ -75,6 +75,8 @@ test('layers that only sort tokens keep none back, and those that others give a 
   expect(offered(sorted, 'color', 'color')).toEqual(['palette.red']);
   expect(offered(sorted, 'padding', 'dimension')).toEqual(['size.space.1']);
   expect(offered(sorted, 'width', 'dimension')).toEqual(['size.space.1', 'font.size.body']);
+  const sizes = { size: { blur: { 1: size }, space: { 1: size } } };
+  expect(offered({ sizes }, 'padding', '--nowhere')).toEqual(['size.space.1', 'size.blur.1']);
   const leveled = { ...sorted, theme: { ink: token('color', '{palette.red}') } };
   expect(offered(leveled, 'color', 'color')).toEqual(['ink']);
 });

@@ -78,8 +78,9 @@ export function suggestTokensForDeclaration(
   );
   const fitting = candidates.filter(({ path }) => tokenPathFitsProperty(property, path));
   const offered = type === 'color' || (type && fitting.length === 0) ? candidates : fitting;
-  const kind =
-    type === 'color' ? 'color' : LITERAL_TOKEN_TYPES.dimension.includes(String(type)) ? 'dimension' : 'whole';
+  // The names for one length tell more. A token that isn't there, or has no type, may be one.
+  const isLength = !type || LITERAL_TOKEN_TYPES.dimension.includes(String(type));
+  const kind = type === 'color' ? 'color' : isLength ? 'dimension' : 'whole';
   const group = current?.path.includes('.') ? current.path.slice(0, current.path.lastIndexOf('.') + 1) : null;
   const rank = ({ path }: CanvasTokenEntry) =>
     group !== null && path.startsWith(group) ? -1 : rankOf(property, kind, path);
