@@ -49,7 +49,8 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
       const made = last[there];
       // What has been saved since is no unsaved change any more.
       if (last.brand !== get().activeBrand || !made !== !now) continue;
-      to.push({ ...last, [there]: now });
+      // What goes altogether comes back with what it was made from by then.
+      to.push(last[back] ? last : { ...last, [there]: now });
       return put(last.key, made && now ? inPlaceOf(now, made, last[back]) : last[back]);
     }
   }
