@@ -2,8 +2,8 @@ import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
-import type { EditorStore, PendingChanges } from './editor-state.ts';
-import type { PendingTokenEdit } from './pending-edits.ts';
+import type { EditorStore, PendingChanges, TokenEditorSource } from './editor-state.ts';
+import { applyEdit, type PendingTokenEdit } from './pending-edits.ts';
 
 /** The change of the fonts, among the keys of the edits. */
 export const FONTS = '';
@@ -25,7 +25,7 @@ interface Step {
 const DRAGGING = 60;
 
 /** Takes unsaved changes back, the last one first, and up again. `replace` shows what is pending instead. */
-export function editHistory({ get }: EditorStore, replace: (changes: Partial<PendingChanges>) => Promise<void>) {
+export function editHistory({ get }: EditorStore, replace: (changes: Partial<TokenEditorSource>) => Promise<void>) {
   let done: Step[] = [];
   let undone: Step[] = [];
 
@@ -37,10 +37,14 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
 
   function put(key: string, change: Change | undefined): Promise<void> {
     if (key === FONTS) return replace({ ...(change as FontsChange | undefined), fontsChanged: change !== undefined });
+    const { documents } = get();
     const edits = new Map(get().edits);
+    const now = edits.get(key);
     if (change) edits.set(key, change as PendingTokenEdit);
     else edits.delete(key);
-    return replace({ edits });
+    // At once, since the next change may be made before the files are read again.
+    const shown = (change as PendingTokenEdit | undefined) ?? (now && withoutEdit(now));
+    return replace({ edits, ...(shown && { documents: applyEdit(documents, shown) }) });
   }
 
   async function step(from: Step[], to: Step[], there: 'before' | 'after', back: 'before' | 'after'): Promise<void> {
@@ -79,6 +83,11 @@ export function editHistory({ get }: EditorStore, replace: (changes: Partial<Pen
       return put(key, undefined);
     },
   };
+}
+
+/** What gives the token back what the file had. */
+function withoutEdit({ before, ...edit }: PendingTokenEdit): PendingTokenEdit {
+  return before ? { ...edit, kind: 'update', token: before } : { ...edit, kind: 'delete' };
 }
 
 /**

@@ -276,6 +276,16 @@ describe('saving', () => {
     expect(await json(PRIMITIVE)).toMatchObject({ blue: { $value: '#001' } });
   });
 
+  it('asks nothing about a change that follows an undo at once', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    const undone = editor.undo();
+    expect(shown(editor, 'primitive')).toEqual(COLORS);
+    editor.updateToken('primitive', 'blue', { $value: '#002' });
+    await undone;
+    expect(await editor.save()).toEqual(OK);
+  });
+
   it('takes back only its own part of what others have added to', async () => {
     const editor = await openEditor();
     editor.updateToken('primitive', 'blue', { $value: '#001' });

@@ -3,7 +3,7 @@ import type { FontConfig } from '../../../common/tokens/font-config.ts';
 import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
 import type { TokenFiles, TokenLayoutSummary } from '../../../common/tokens/token-files.ts';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
-import { shownPath } from '../../../common/tokens/token-tree.ts';
+import { shownPath, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../bridge/brands.ts';
@@ -11,7 +11,7 @@ import { readTokenFiles, rebuildTokens, saveTokens, writeFontConfig } from '../.
 import { createQueue } from '../../store/queue.ts';
 import { createTurns } from '../../store/store.ts';
 import { DEFAULT_TOKEN_CONFIG, type EditorStore, emptyFontConfig, type PendingChanges } from './editor-state.ts';
-import { applyEdits, changesOf, type PendingEdits } from './pending-edits.ts';
+import { applyEdits, changesOf, type PendingEdits, type PendingTokenEdit } from './pending-edits.ts';
 
 const SERVICE = {
   readTokenFiles,
@@ -215,9 +215,14 @@ function stillPending(now: PendingEdits, saved: PendingEdits): PendingEdits {
       const earlier = saved.get(key);
       // Reading the files again makes new edits of the pending ones.
       if (earlier?.kind === edit.kind && isSameValue(earlier.token, edit.token)) return [];
-      return [[key, earlier ? { ...edit, before: earlier.kind === 'delete' ? undefined : earlier.token } : edit]];
+      return [[key, earlier ? { ...edit, before: savedToken(earlier, edit.before) } : edit]];
     }),
   );
+}
+
+/** What an edit has made of the token, with what others have added to that by now. */
+function savedToken({ kind, before, token }: PendingTokenEdit, now: TokenLeaf | undefined): TokenLeaf | undefined {
+  return kind === 'delete' ? undefined : (mergeChange(before, token, now) as TokenLeaf);
 }
 
 /** Once: the changes are gone. */
