@@ -1,3 +1,4 @@
+import { utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import {
   behindRemote,
@@ -67,7 +68,7 @@ test.each<[string, (here: TestRepository, work: () => Promise<unknown>) => Promi
   [
     'no program for large files',
     async ({ run }, work) => {
-      await run('config', 'filter.lfs.smudge', 'git-lfs smudge -- %f');
+      await run('config', 'filter.lfs.smudge', 'git-lfs-that-is-missing');
       await run('config', 'filter.lfs.required', 'true');
       await work();
     },
@@ -78,6 +79,26 @@ test.each<[string, (here: TestRepository, work: () => Promise<unknown>) => Promi
   await here.project.lay({ 'b.json': 'mine' });
   await hindered(here, async () => expect(await pull(here.repository)).toMatchObject({ ok: false }));
   expect(await here.run('status', '--porcelain')).toBe('M b.json');
+});
+
+test('a picture that only a missing program could write anew stays as it is', async () => {
+  const here = await twoBranches();
+  const setProgram = async (program: string) => {
+    for (const name of ['clean', 'smudge']) await here.run('config', `filter.lfs.${name}`, program);
+  };
+  await setProgram('cat');
+  await here.run('config', 'filter.lfs.required', 'true');
+  await here.project.lay({ '.git/info/attributes': 'z.json filter=lfs', 'own.json': 'mine' });
+  // Git notes that nothing has changed in it, and needs no program to know.
+  await utimes(here.project.at('z.json'), 1, 1);
+  await here.run('status');
+  await setProgram('git-lfs-that-is-missing');
+  for (const hasChanges of [false, true]) {
+    const answer = await switchGitBranch(here.repository, 'side', hasChanges);
+    expect(answer).toMatchObject({ ok: false, error: expect.stringContaining('git-lfs') });
+    expect(await Promise.all(['own.json', 'z.json'].map((file) => here.project.text(file)))).toEqual(['mine', 'z']);
+  }
+  expect(await status(here.repository)).not.toHaveProperty('interrupted');
 });
 
 test('with no room for either way, nothing is committed until the files are whole', async () => {

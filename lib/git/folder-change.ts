@@ -10,6 +10,7 @@ import { differingFiles } from './replacing/differing-files.ts';
 import { settleChange } from './replacing/interrupted-change.ts';
 import { newestStash, stashHalfChange } from './replacing/stash.ts';
 import { movedSubmodules, updateSubmodules } from './replacing/submodules.ts';
+import { requireFilters } from './repository/filters.ts';
 import { fromTop, readWorkTree } from './repository/work-tree.ts';
 
 /** By the project's folder. Git works on one thing at a time; a second command would only find its lock. */
@@ -102,6 +103,10 @@ async function noteFor(
     readWorkTree(top, 'all'),
     ...steps,
   ]);
+  await requireFilters(
+    top,
+    theirs.flatMap((files) => [...files.keys()]),
+  );
   const changed = new Set(changes.map(({ path }) => path));
   const own = [...changed].filter((path) => returning !== undefined || theirs.some((files) => files.has(path)));
   const isTracked = (path: string) => theirs.some((files) => files.get(path)?.here);
