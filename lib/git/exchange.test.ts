@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { behindRemote, commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
-import { revert } from './commits.ts';
+import { commit, revert } from './commits.ts';
 import { pull, push } from './exchange.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
@@ -65,6 +65,20 @@ test.each([
   await rm(here.project.at('.env.local'));
   expect(await pull(here.repository)).toEqual({ ok: true });
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main');
+});
+
+test('a pull that is refused minds neither the part of a repository that is left out nor files that git leaves alone', async () => {
+  const files = (text: string) => ({ 'design/a.json': text, 'app/b.ts': text, 'own.json': text });
+  const here = await behindRemote(files('first'), files('theirs'));
+  await here.run('sparse-checkout', 'set', 'design');
+  await here.run('update-index', '--assume-unchanged', 'own.json');
+  await here.project.lay({ 'design/a.json': 'mine', 'own.json': 'mine' });
+  expect(await pull(here.repository)).toEqual({
+    ok: false,
+    error: expect.stringMatching(/design\/a\.json\s.*Aborting$/s),
+  });
+  expect(await commit(here.repository, 'Mine')).toMatchObject({ ok: true });
+  expect([await here.project.files('app'), await here.project.text('own.json')]).toEqual([[], 'mine']);
 });
 
 test('a branch that was made from the remote’s main is pushed under its own name', async () => {

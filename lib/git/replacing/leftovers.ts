@@ -43,7 +43,19 @@ export async function findLeftovers(
     if (isOurs) found.ours.push([path, versions]);
     else found.foreign.push(path);
   }
-  return found;
+  if (found.ours.length + found.foreign.length === 0) return found;
+  const { apart, unwatched } = await unseenFiles(top);
+  return {
+    ours: found.ours.filter(([path]) => !apart.has(path)),
+    foreign: found.foreign.filter((path) => !apart.has(path) && !unwatched.has(path)),
+  };
+}
+
+/** What git never writes, as all outside the part of a large repository that somebody works in, and what it doesn't look at. */
+async function unseenFiles(top: Repository): Promise<{ apart: Set<string>; unwatched: Set<string> }> {
+  const marked = (await gitFields(top, ['ls-files', '-v', '-z'])).filter((line) => !line.startsWith('H'));
+  const markedBy = (mark: RegExp) => new Set(marked.filter((line) => mark.test(line)).map((line) => line.slice(2)));
+  return { apart: markedBy(/^s/i), unwatched: markedBy(/^[a-z]/) };
 }
 
 /** By path, as git would name the contents. */
