@@ -21,7 +21,7 @@ export function createGitBranch(repository: Repository, branch: string): Promise
     const refusal = refusedName(branch);
     if (refusal) return refused(refusal);
     return inGitTurn(repository, async () => {
-      const obstacle = await unfinishedWork(repository);
+      const obstacle = unfinishedWork(repository);
       if (obstacle) return refused(obstacle);
       // Some people's settings make a new branch follow the one it starts from; a push would then go there.
       await runCheckout(repository, ['--no-track', '-b', branch], branch);

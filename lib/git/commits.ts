@@ -67,7 +67,7 @@ export function revert(repository: Repository): Promise<GitAnswer> {
   return attempt(() =>
     replacingFiles(repository, async () => {
       if ((await tipOf(repository, 'HEAD')) === '') return refused('No commits to revert');
-      const obstacle = (await unfinishedWork(repository)) ?? (await reasonToKeepLast(repository));
+      const obstacle = unfinishedWork(repository) ?? (await reasonToKeepLast(repository));
       if (obstacle) return refused(obstacle);
       return noted(repository, { target: 'the commit before', commits: ['HEAD^'] }, () => revertLast(repository));
     }),

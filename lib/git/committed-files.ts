@@ -3,16 +3,23 @@ import { createHash } from 'node:crypto';
 import type { Content } from '../files/content.ts';
 import { folderWith } from '../files/own-saves.ts';
 import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
+import { readCheckedOut, readMoves } from './repository/head-file.ts';
 import { changedFiles } from './status.ts';
 
-export { readCheckedOut } from './repository/head-file.ts';
 export { unfinishedWork } from './repository/unfinished-work.ts';
+export { readCheckedOut };
 
 /** Without asking git, so that a project without it pays nothing. */
 export const isInRepository = (folder: string): boolean => folderWith('.git', folder) !== null;
 
-/** The commit that is checked out; empty before the first one. */
-export const checkedOut = (repository: Repository): Promise<string> => tipOf(repository, 'HEAD');
+/**
+ * The commit that is checked out; empty before the first one. Some applications bring a git of their own, so that there is
+ * none to ask, and another refuses folders that aren't their user's: then it is silent, and its files tell.
+ */
+export async function checkedOut(repository: Repository): Promise<{ head: string; isSilent: boolean }> {
+  const head = await tipOf(repository, 'HEAD');
+  return { head: head || (readCheckedOut(repository.folder) ?? ''), isSilent: head === '' };
+}
 
 /**
  * Whether the way from one commit to the one that is checked out has led away from it: by a switch or a reset, and not by
@@ -21,7 +28,8 @@ export const checkedOut = (repository: Repository): Promise<string> => tipOf(rep
 export async function hasLeft(repository: Repository, commit: string): Promise<boolean> {
   const missing = await gitFields(repository, ['rev-list', '-n', '1', commit, '^HEAD', '--']).catch(otherwise(['?']));
   if (missing.length === 0) return false;
-  const moves = await gitFields(repository, ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD']).catch(otherwise([]));
+  const list = ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD'];
+  const moves = await gitFields(repository, list).catch(() => readMoves(repository.folder));
   const since = moves.findIndex((move) => move.startsWith(commit));
   return moves.slice(0, since === -1 ? undefined : since).some((move) => /^\S+ (checkout|reset):/.test(move));
 }

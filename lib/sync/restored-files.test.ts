@@ -94,6 +94,25 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
   expect(sentNow()).toEqual(sent);
 });
 
+test('where git can’t be asked, nothing that it may have put back is sent unless the designer says so', async () => {
+  const path = process.env.PATH;
+  // As beside an application that brings its own.
+  const passWithoutGit = async () => {
+    vi.stubEnv('PATH', copy.folder.root);
+    await pass().finally(() => vi.stubEnv('PATH', path));
+  };
+  await commitAll(repository, 'Second');
+  await copy.folder.lay(version('third'));
+  await commitAll(repository, 'Third');
+  await passWithoutGit();
+  expect(sentNow()).toEqual(['third Button\n', 'third Card\n']);
+  await git('switch', '--quiet', '--detach', 'HEAD~1');
+  for (let times = 0; times < 2; times += 1) await expect(passWithoutGit()).rejects.toThrow('Git doesn’t answer');
+  await claimFiles(await openCopy(copy.folder.root));
+  await passWithoutGit();
+  expect(sentNow()).toEqual(['second Button\n', 'second Card\n']);
+});
+
 test('the team’s versions win where the designer says so, and edits are copied', async () => {
   await git('checkout', '--', '.');
   await expect(pass()).rejects.toThrow(SyncPausedError);

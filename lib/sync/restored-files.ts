@@ -75,23 +75,32 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   if (!isInRepository(projectRoot)) return;
   if (!index.readFile()) return;
   const repository = openRepository(projectRoot);
-  const [head, obstacle] = await Promise.all([checkedOut(repository), unfinishedWork(repository)]);
+  const { head, isSilent } = await checkedOut(repository);
   if (head === '') return;
+  const obstacle = unfinishedWork(repository);
   if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`, true);
 
   const { gitHead, seenEdits = [], isPaused = false, restored = [] } = copyNotes(index);
   // Before the files: what is saved in between stays noted.
   const saved = (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
   const edits = await findReadableEdits(copy);
-  if (gitHead !== undefined && (isPaused || gitHead === head || (await hasLeft(repository, gitHead)))) {
+  const isAway = gitHead !== undefined && gitHead !== head && (await hasLeft(repository, gitHead));
+  if (gitHead !== undefined && (isPaused || gitHead === head || isAway)) {
     const seen = new Set(seenEdits);
     const others = edits.filter((edit) => !seen.has(edit.id) && !isOwn(edit, saved));
-    const most = isPaused || (await filesPutBack(repository, gitHead)).length > 0 ? 0 : 1;
-    const older = await findOlder(others, { saved, restored, repository });
+    const isPutBack = isAway && (isSilent || (await filesPutBack(repository, gitHead)).length > 0);
+    const most = isPaused || isPutBack ? 0 : 1;
+    // Without git's answer, any of them may be.
+    const older = isSilent ? others : await findOlder(others, { saved, restored, repository });
     if (older.length > most) {
       const units = older.flatMap((edit) => ('contents' in edit ? [edit.name] : []));
       if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
-      throw new SyncPausedError(restoredText(older.map(({ name }) => name)));
+      throw new SyncPausedError(
+        restoredText(
+          older.map(({ name }) => name),
+          isSilent,
+        ),
+      );
     }
   }
   noteLook(index, head, edits);
@@ -102,25 +111,28 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   );
 }
 
-function restoredText(found: string[]): string {
+function restoredText(found: string[], isSilent: boolean): string {
   const names = [...new Set(found)];
   const more = names.length - MAX_NAMES;
   const listed = [...names.slice(0, MAX_NAMES), ...(more > 0 ? [`${more} more`] : [])].join(', ');
-  return `Git has put older files into this project, so nothing is sent to your team: ${listed}. Sync goes on once they are back. On the Releases page, “Check now” takes your team’s versions instead and keeps copies of yours; “These are my changes: send them” keeps what is here.`;
+  const cause = isSilent
+    ? `Git doesn’t answer here, and may have put older files into this project`
+    : 'Git has put older files into this project';
+  return `${cause}, so nothing is sent to your team: ${listed}. Sync goes on once they are back. On the Releases page, “Check now” takes your team’s versions instead and keeps copies of yours; “These are my changes: send them” keeps what is here.`;
 }
 
 /** The designer has made these changes, whatever git holds: they are sent like all others. */
 export async function claimFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   const repository = openRepository(projectRoot);
-  if (!copyNotes(index).isPaused || (await unfinishedWork(repository)) !== null) return;
-  noteLook(index, await checkedOut(repository), await findEdits(copy));
+  if (!copyNotes(index).isPaused || unfinishedWork(repository) !== null) return;
+  noteLook(index, (await checkedOut(repository)).head, await findEdits(copy));
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
 export async function letTeamWin(copy: LocalCopy): Promise<void> {
   const { isPaused } = copyNotes(copy.index);
-  if (isPaused && (await unfinishedWork(openRepository(copy.projectRoot))) === null) await distrustFiles(copy);
+  if (isPaused && unfinishedWork(openRepository(copy.projectRoot)) === null) await distrustFiles(copy);
 }
 
 /** Whether this copy holds anything that its branch doesn't have, because it wasn't sent yet or was refused. */
@@ -140,7 +152,8 @@ async function distrustFiles(copy: LocalCopy): Promise<void> {
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);
-  noteLook(index, await checkedOut(openRepository(projectRoot)), await findEdits(copy));
+  const { head } = await checkedOut(openRepository(projectRoot));
+  noteLook(index, head, await findEdits(copy));
 }
 
 function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {

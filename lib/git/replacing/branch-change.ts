@@ -18,7 +18,7 @@ export async function leaveGitBranch(
   { target, commits, stash }: { target: string; commits: string[]; stash: boolean },
   go: () => Promise<GitSwitched>,
 ): Promise<GitSwitched> {
-  const obstacle = (await unfinishedWork(repository)) ?? (await looseCommits(repository));
+  const obstacle = unfinishedWork(repository) ?? (await looseCommits(repository));
   if (obstacle) return refused(obstacle);
   const left = await noted(repository, { target, commits }, () =>
     stash ? carryingChanges(repository, target, go) : go(),

@@ -8,21 +8,25 @@ const HASH = /^[\da-f]{40,64}$/;
  * keeps them in another form.
  */
 export function readCheckedOut(folder: string): string | undefined {
-  try {
-    const own = gitFolder(folder);
-    const head = textIn(own, 'HEAD') ?? '';
-    const [, ref] = /^ref: (refs\/.+)$/.exec(head) ?? [];
-    if (ref === undefined) return hashIn(head);
-    // A second working tree has only its own HEAD.
-    const shared = resolve(own, textIn(own, 'commondir') ?? '.');
-    const packed = () =>
-      textIn(shared, 'packed-refs')
-        ?.split('\n')
-        .find((line) => line.endsWith(` ${ref}`));
-    return hashIn(textIn(shared, ref) ?? packed()?.split(' ')[0] ?? '');
-  } catch {
-    return undefined;
-  }
+  const own = gitFolder(folder);
+  if (own === null) return undefined;
+  const head = textIn(own, 'HEAD') ?? '';
+  const [, ref] = /^ref: (refs\/.+)$/.exec(head) ?? [];
+  if (ref === undefined) return hashIn(head);
+  // A second working tree has only its own HEAD.
+  const shared = resolve(own, textIn(own, 'commondir') ?? '.');
+  const packed = () =>
+    textIn(shared, 'packed-refs')
+      ?.split('\n')
+      .find((line) => line.endsWith(` ${ref}`));
+  return hashIn(textIn(shared, ref) ?? packed()?.split(' ')[0] ?? '');
+}
+
+/** Where the checked out commit has moved, the newest first: "<hash> checkout: moving from main to card". */
+export function readMoves(folder: string): string[] {
+  const own = gitFolder(folder);
+  const lines = (own && textIn(own, 'logs/HEAD'))?.split('\n').reverse() ?? [];
+  return lines.map((line) => line.replace(/^\S+ (\S+) .*?\t/, '$1 '));
 }
 
 const hashIn = (text: string) => (HASH.test(text) ? text : undefined);
@@ -35,7 +39,8 @@ function textIn(folder: string, name: string): string | undefined {
   }
 }
 
-function gitFolder(folder: string): string {
+/** Where git keeps what it notes of this working tree; null without a repository. */
+export function gitFolder(folder: string): string | null {
   const place = join(folder, '.git');
   const stats = statSync(place, { throwIfNoEntry: false });
   if (stats?.isDirectory()) return place;
@@ -43,6 +48,5 @@ function gitFolder(folder: string): string {
   const [, named] = stats ? (/^gitdir: (.+)$/.exec(textIn(folder, '.git') ?? '') ?? []) : [];
   if (named !== undefined) return resolve(folder, named);
   const above = dirname(folder);
-  if (above === folder) throw new Error('No repository.');
-  return gitFolder(above);
+  return above === folder ? null : gitFolder(above);
 }

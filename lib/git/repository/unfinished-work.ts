@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { resolve } from 'node:path';
-import { git, otherwise, type Repository } from '../git-command.ts';
+import { join } from 'node:path';
+import type { Repository } from '../git-command.ts';
+import { gitFolder } from './head-file.ts';
 
 /** What git keeps in its own folder meanwhile. A rebase may hold a cherry-pick, so it comes first. */
 const TRACES = {
@@ -15,12 +16,10 @@ const TRACES = {
  * Why the branch can't change now, or null. Git itself would go ahead and forget the merge or rebase that somebody has
  * begun, and with it how they settled its conflicts.
  */
-export async function unfinishedWork(repository: Repository): Promise<string | null> {
-  const names = Object.keys(TRACES);
-  const asked = names.flatMap((name) => ['--git-path', name]);
-  const paths = (await git(repository, ['rev-parse', ...asked]).catch(otherwise(''))).split('\n').filter(Boolean);
-  const found = names.find((_, index) => paths[index] && existsSync(resolve(repository.folder, paths[index])));
+export function unfinishedWork({ folder }: Repository): string | null {
+  const own = gitFolder(folder);
+  const found = own !== null && Object.entries(TRACES).find(([name]) => existsSync(join(own, name)));
   if (!found) return null;
-  const work = TRACES[found as keyof typeof TRACES];
+  const [, work] = found;
   return `A ${work} is still under way in this repository. Finish or abort it where it was started, then try again.`;
 }
