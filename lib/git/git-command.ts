@@ -35,8 +35,8 @@ export interface Repository {
 }
 
 export function openRepository(folder: string): Repository {
-  // Nobody could answer on a terminal.
-  const env = { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1' };
+  // Nobody could answer on a terminal. What git says is read here, and shown among English texts.
+  const env = { ...getBundledEnv(), GIT_TERMINAL_PROMPT: '0', GH_PROMPT_DISABLED: '1', LANGUAGE: 'en' };
   // A folder that only looks like a repository could bring settings of its own.
   return { folder, env: withSettings(env, [['safe.bareRepository', 'explicit'], ...OVERRULED_SETTINGS]) };
 }

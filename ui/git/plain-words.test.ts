@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { GitAnswer } from '../../common/project/git.ts';
 import {
   behindRemote,
@@ -10,7 +10,14 @@ import {
 import { createGitBranch } from '../../lib/git/branches.ts';
 import { commit } from '../../lib/git/commits.ts';
 import { pull, push } from '../../lib/git/exchange.ts';
+import { runProcess } from '../../lib/process/run-process.ts';
 import { inPlainWords } from './plain-words.ts';
+
+/** The texts are English whatever the system speaks. */
+beforeEach(() => {
+  vi.stubEnv('LC_ALL', 'C.UTF-8').stubEnv('LANGUAGE', 'de');
+  return () => void vi.unstubAllEnvs();
+});
 
 /** A colleague's commit is on the remote, and another one here. */
 async function divergedFromRemote(): Promise<TestRepository> {
@@ -91,12 +98,26 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     'large files without the program that keeps them',
     async () => {
       const { repository, project, run } = await freshRepository({ 'a.json': '' });
-      await run('config', 'filter.lfs.process', 'git-lfs filter-process');
+      await run('config', 'filter.lfs.process', 'git-lfs-that-is-missing');
       await run('config', 'filter.lfs.required', 'true');
       await project.lay({ '.gitattributes': '*.png filter=lfs', 'logo.png': 'x' });
       return commit(repository, 'Logo');
     },
     'This project keeps its large files with Git LFS',
+  ],
+  [
+    'a commit that is signed with a key that has a password',
+    async () => {
+      const { repository, project, run } = await freshRepository({ 'a.json': '' });
+      const key = project.at('.git/key');
+      await runProcess('ssh-keygen', ['-q', '-t', 'ed25519', '-N', 'password', '-f', key]);
+      await run('config', 'gpg.format', 'ssh');
+      await run('config', 'user.signingKey', key);
+      await run('config', 'commit.gpgSign', 'true');
+      await project.lay({ 'a.json': 'signed' });
+      return commit(repository, 'Signed');
+    },
+    'This repository signs its commits',
   ],
   [
     'a remote that asks for a password',

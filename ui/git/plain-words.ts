@@ -63,6 +63,11 @@ const MEANINGS: Meaning[] = [
     means: 'The remote didn’t let you in: git has no valid sign-in for it on this computer.',
   },
   {
+    said: /detected dubious ownership/i,
+    means:
+      'This folder belongs to another user of this computer, or lies on a disk that knows no users, so git doesn’t trust it. If you do, run the command below in a terminal once.',
+  },
+  {
     said: /host key verification failed/i,
     means:
       'Git doesn’t know yet whether it can trust the remote’s server. Run “git fetch” in a terminal once and answer its question, then try again.',
@@ -76,7 +81,7 @@ const MEANINGS: Meaning[] = [
     means: 'The remote can’t be reached.',
   },
   {
-    said: /gpg failed to sign/,
+    said: /gpg failed to sign|failed to write commit object/,
     means:
       'This repository signs its commits, and the program that does it can’t ask for its password here. Commit once in a terminal, then try again.',
   },
@@ -84,6 +89,11 @@ const MEANINGS: Meaning[] = [
     said: /git-lfs.*(not found|no such file)|configured for git lfs/i,
     means:
       'This project keeps its large files with Git LFS, which isn’t installed on this computer. Install it from git-lfs.com, then try again.',
+  },
+  {
+    said: /smudge filter lfs failed/i,
+    means:
+      'Git LFS, which keeps this project’s large files, couldn’t download one of them. Check your connection, then try again. If it goes on, ask whoever looks after the remote.',
   },
   { said: /index\.lock/, means: 'Another program is using this repository right now. Try again in a moment.' },
 ];
@@ -93,6 +103,6 @@ export function inPlainWords(failure: string): string {
   const known = MEANINGS.find(({ said }) => said.test(failure));
   if (known?.isAll) return known.means;
   // Hints are for a terminal, and often tell to do what has just been undone. A commit would end every later pull.
-  const words = failure.replace(/^(hint:.*|Please commit .* before you merge\.|Aborting)\n?/gm, '').trim() || failure;
+  const words = failure.replace(/^(hint:.*|Please commit .* before you merge\.|Aborting$)\n?/gm, '').trim() || failure;
   return known ? `${known.means}\n\n${words}` : words;
 }

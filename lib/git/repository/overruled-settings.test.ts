@@ -12,8 +12,8 @@ import { status } from '../status.ts';
 const HABITS = {
   color: ['ui = always', 'diff = always', 'status = always', 'branch = always'],
   column: ['ui = always'],
-  commit: ['template = /nowhere/template', 'verbose = true'],
-  core: ['quotePath = true', 'pager = less', 'fsmonitor = true', 'autocrlf = input'],
+  commit: ['template = /nowhere/template', 'verbose = true', 'cleanup = strip'],
+  core: ['quotePath = true', 'pager = less', 'fsmonitor = true', 'autocrlf = input', 'safecrlf = true'],
   diff: [
     'relative = true',
     'noprefix = true',
@@ -44,12 +44,12 @@ test('a day with git goes as for everybody, whatever a person has set', async ()
   expect(await project.text('a.json')).toBe('mine\ntwo\nthree\n');
   await change('one\ntwo\nthree\nmine\n');
   expect(await pull(repository)).toEqual({ ok: true });
-  await project.lay({ 'größe.json': 'ö\n', 'new.json': '' });
+  await project.lay({ 'größe.json': 'ö\n', 'new.json': '\r\n' });
   const changedFiles = ['design/a.json', 'design/größe.json', 'design/new.json'];
   expect(await status(repository)).toMatchObject({ changedFiles, behind: 0 });
-  expect(await commit(repository, 'Größe')).toMatchObject({ ok: true });
+  expect(await commit(repository, '#1 Größe')).toMatchObject({ ok: true });
   const [newest] = (await log(repository)).commits;
-  expect(newest).toMatchObject({ message: 'Größe', filesChanged: changedFiles });
+  expect(newest).toMatchObject({ message: '#1 Größe', filesChanged: changedFiles });
   expect((await diff(repository, newest?.sha ?? '')).diff).toContain(
     '--- a/design/größe.json\n+++ b/design/größe.json\n',
   );

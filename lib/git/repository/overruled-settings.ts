@@ -21,6 +21,12 @@ export const OVERRULED_SETTINGS: [name: string, value: string][] = [
   ['diff.orderFile', '/dev/null'],
   // Files that were only touched would count as changed.
   ['diff.autoRefreshIndex', 'true'],
+  // Would refuse all that the studio writes, where line ends are kept as Windows has them.
+  ['core.safecrlf', 'false'],
+  // Lines that begin with "#", as those that name an issue do, would be left out.
+  ['commit.cleanup', 'whitespace'],
+  // Has somebody write the title by hand.
+  ['revert.reference', 'false'],
   // Leaves conflict markers in files whose changes don't fit.
   ['merge.autoStash', 'false'],
   // Others push nothing, or branches that nobody has asked for.
