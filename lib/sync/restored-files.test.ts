@@ -6,6 +6,7 @@ import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../
 import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
 import { saveText } from '../files/save-texts.ts';
+import { keepNote } from '../git/replacing/change-note.ts';
 import { openCopy } from './copy.ts';
 import { publishFolder, readyForPublication } from './project-snapshot.ts';
 import { claimFiles, letTeamWin, SyncPausedError } from './restored-files.ts';
@@ -92,6 +93,24 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
   await bringBack();
   expect(await pass()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
   expect(sentNow()).toEqual(sent);
+});
+
+test('files of a switch that a crash has interrupted go back before anything is sent', async () => {
+  await commitAll(repository, 'Second');
+  await pass();
+  await git('switch', '--quiet', '--create', 'other');
+  await copy.folder.lay(version('third'));
+  await commitAll(repository, 'Third');
+  await git('switch', '--quiet', 'main');
+  const commits = (await git('rev-parse', 'main', 'other')).split('\n');
+  await keepNote(repository.repository, { target: 'other', commits, stash: '', own: [], ignored: [] });
+  await copy.folder.lay({ [place('Button')]: 'third Button\n' });
+  await pass();
+  expect([await copy.folder.text(place('Button')), ...sentNow()]).toEqual([
+    'second Button\n',
+    'second Button\n',
+    'second Card\n',
+  ]);
 });
 
 test('where git can’t be asked, nothing that it may have put back is sent unless the designer says so', async () => {

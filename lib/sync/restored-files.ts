@@ -13,6 +13,7 @@ import {
   readCheckedOut,
   unfinishedWork,
 } from '../git/committed-files.ts';
+import { interruptedChange } from '../git/folder-change.ts';
 import { openRepository } from '../git/git-command.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { LocalCopy } from './copy.ts';
@@ -55,6 +56,9 @@ export async function besideGit<End>(copy: LocalCopy, pass: () => Promise<End>):
 async function requireNothingRestored(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   if (!isInRepository(projectRoot) || !index.readFile()) return;
+  // A crash may have left half of another branch, which goes back first.
+  const interrupted = await interruptedChange(openRepository(projectRoot));
+  if (interrupted !== null) throw new SyncPausedError(`Sync waits. ${interrupted}`, true);
   const { gitHead, isPaused } = copyNotes(index);
   // Before the look: a checkout that comes meanwhile is news to the next one.
   const head = readCheckedOut(projectRoot);
