@@ -10,4 +10,12 @@ process.env.UV_THREADPOOL_SIZE ??= '16';
 // An installation that can't be written to does without.
 enableCompileCache(join(import.meta.dirname, '..', 'node_modules', '.cache', 'compiled'));
 
-await import('./run.ts');
+try {
+  await import('./run.ts');
+} catch (error) {
+  // All else the application tells by itself. Virus scanners take single files away.
+  console.error(error);
+  const { tellOfFailure } = await import('./start-failure.ts');
+  await tellOfFailure(`A part of Corvalen is missing or damaged. Install it again.\n\n${error.message}`);
+  process.exit(1);
+}

@@ -8,7 +8,7 @@ import { followProxyOf } from '../lib/process/network.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
 import { startApplication } from './start.ts';
-import { logStartFailure, showStartFailure } from './start-failure.ts';
+import { tellOfFailure } from './start-failure.ts';
 
 const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
 /** Written when a release is made; a checkout has none. */
@@ -30,12 +30,6 @@ async function quit(exitCode = 0, told?: Promise<void>): Promise<void> {
   for (let round = 0; isReading() && round < 10; round += 1) await wait(50);
   if (isReading()) process.kill(process.pid, 'SIGKILL');
   process.exit(exitCode);
-}
-
-async function tellOfFailure(reason: string): Promise<void> {
-  const log = logStartFailure(reason, folders.logs);
-  if (isPackaged && !process.stderr.isTTY)
-    await showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
 }
 
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');

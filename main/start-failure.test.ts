@@ -1,7 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { runProcess } from '../lib/process/run-process.ts';
+import { APPLICATION_ROOT } from './folders.ts';
 import { logStartFailure, messageCommand } from './start-failure.ts';
 
 let folder: string;
@@ -20,6 +22,17 @@ test('a failed start is told with the first program that the desktop has', () =>
     expect(program()).toBe(name);
   }
   expect(messageCommand('No browser', 'linux', { ...env, XDG_CURRENT_DESKTOP: 'KDE' })?.[0]).toBe('kdialog');
+});
+
+test('a start also tells of parts that are missing', async () => {
+  const parts = ['main/main.mjs', 'main/start-failure.ts', 'main/folders.ts', 'lib/process/search-path.ts'];
+  for (const part of parts) cpSync(join(APPLICATION_ROOT, part), join(folder, part));
+  writeFileSync(join(folder, 'release.json'), '{}');
+  writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho "$*" > '${folder}/told'\n`, { mode: 0o755 });
+  const env = { PATH: `${folder}:/bin`, HOME: folder };
+  const start = runProcess(process.execPath, [join(folder, 'main/main.mjs')], { env });
+  await expect(start).rejects.toMatchObject({ code: 1 });
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'told'), 'utf8')).toMatch(/missing or damaged.*run\.ts/s));
 });
 
 test('its log lies elsewhere when its own place is what can’t be written', () => {

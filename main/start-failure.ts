@@ -1,17 +1,22 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { appendFileSync, mkdirSync, rmSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { findOnPath } from '../lib/process/search-path.ts';
+import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
 
 const TITLE = 'Corvalen could not start';
 
-/**
- * Started from a menu, there is nobody who reads what a program prints: a start that fails would show nothing. Resolves
- * when this process may end.
- */
-export async function showStartFailure(reason: string): Promise<void> {
+/** Notes why the application didn't start, and shows it to its user. Resolves when this process may end. */
+export async function tellOfFailure(reason: string): Promise<void> {
+  const log = logStartFailure(reason, applicationFolders().logs);
+  // Started from a menu, there is nobody who reads what a program prints.
+  if (existsSync(join(APPLICATION_ROOT, 'release.json')) && !process.stderr.isTTY)
+    await showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
+}
+
+async function showStartFailure(reason: string): Promise<void> {
   const command = messageCommand(reason);
   if (!command) return;
   const [program, ...args] = command;

@@ -53,7 +53,12 @@ export async function ownSaves(projectRoot: string): Promise<OwnSave[]> {
 export function forgetOwnSaves(projectRoot: string, saves: readonly OwnSave[]): void {
   for (const { path, to } of saves) {
     const note = noteOf(projectRoot, path);
-    if (readSave(note)?.to === to) rmSync(note, { force: true });
+    if (readSave(note)?.to !== to) continue;
+    try {
+      rmSync(note);
+    } catch {
+      // On Windows, while another program reads it. The next look forgets it.
+    }
   }
 }
 
