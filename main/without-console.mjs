@@ -1,5 +1,6 @@
-// Starts the application on Windows. Its console would stand behind the windows all day, and end them when it is closed;
-// if the start failed, it would be gone before anybody had read why.
+// Starts the application where a double click opens a console for it, as on Windows and macOS. That would stand behind the
+// windows all day, and end them when it is closed; on Windows, a start that fails would take it away before anybody had
+// read why.
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 

@@ -42,8 +42,9 @@ export function writeReleaseFolder(root: string, folder: string, settings: Relea
   }
   writeLicenses(folder, 'LICENSES.txt');
   if (sentryDsn) writeJson(join(folder, 'observability.json'), { sentryDsn });
+  const first = process.platform === 'darwin' ? 'without-console.mjs' : 'main.mjs';
   writeStarter(folder, {
-    posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" --use-system-ca "$here/main/main.mjs" "$@"`,
+    posix: `exec "$here/${runtimeLayout(runtimeFolder('resources')).node}" --use-system-ca "$here/main/${first}" "$@"`,
     // What fails before the application can say so stays to be read.
     windows: [
       '"%~dp0resources\\node-runtime\\node.exe" --use-system-ca "%~dp0main\\without-console.mjs" %*',
