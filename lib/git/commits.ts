@@ -4,6 +4,7 @@ import { attemptCommit } from './author.ts';
 import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
+import { submodulesLeftBehind } from './replacing/submodules.ts';
 import { newSecrets } from './repository/new-secrets.ts';
 import { keepOwnFilesOut } from './repository/own-files.ts';
 import { isRepository, projectPrefix, stageChanges } from './repository/staging.ts';
@@ -52,7 +53,7 @@ export function commit(
     if (secrets.length > 0 && !secretFiles) {
       return { ...refused(`${secrets.join(', ')} may hold passwords or keys. Nothing was committed.`), secrets };
     }
-    await stageChanges(repository, changes, excluded, secrets);
+    await stageChanges(repository, changes, excluded, [...secrets, ...(await submodulesLeftBehind(repository))]);
     if ((await git(repository, ['diff', '--cached', '--name-only'])) === '') {
       const other = changes.find(isRepository);
       return other ? refused(`${other.path} is a git repository of its own: its files are committed there.`) : NOTHING;

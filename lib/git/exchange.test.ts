@@ -1,6 +1,12 @@
 import { rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { behindRemote, commitAll, freshRepository, withRemote } from '../../e2e/harness/repository.ts';
+import {
+  behindRemote,
+  commitAll,
+  freshRepository,
+  type TestRepository,
+  withRemote,
+} from '../../e2e/harness/repository.ts';
 import { commit, revert } from './commits.ts';
 import { pull, push } from './exchange.ts';
 
@@ -91,7 +97,8 @@ test('a branch that was made from the remote’s main is pushed under its own na
   expect(await here.run('log', '-1', '--format=%s', 'origin/main')).toBe('First');
 });
 
-test('a submodule follows a pull and its undoing, unless it is somewhere else already', async () => {
+/** A colleague has put newer icons into a project that has them from another repository. */
+async function newerIcons(): Promise<TestRepository> {
   const icons = await freshRepository({ 'icon.svg': 'old' });
   const here = await freshRepository({ 'a.json': '' });
   await here.run('submodule', 'add', '--quiet', icons.project.root, 'icons & more');
@@ -104,7 +111,21 @@ test('a submodule follows a pull and its undoing, unless it is somewhere else al
   await here.run('push');
   await here.run('reset', '--hard', 'HEAD^');
   await here.run('submodule', 'update');
+  return here;
+}
 
+test('a submodule that can’t follow a pull stays out of the next commit', async () => {
+  const here = await newerIcons();
+  await here.project.lay({ 'icons & more/icon.svg': 'mine' });
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  await here.project.lay({ 'a.json': 'mine' });
+  expect(await commit(here.repository, 'Mine')).toMatchObject({ ok: true });
+  expect(await here.run('show', '--format=', '--name-only')).toBe('a.json');
+  expect(await here.project.text('icons & more/icon.svg')).toBe('mine');
+});
+
+test('a submodule follows a pull and its undoing, unless it is somewhere else already', async () => {
+  const here = await newerIcons();
   expect(await pull(here.repository)).toEqual({ ok: true });
   expect(await here.project.text('icons & more/icon.svg')).toBe('new');
   expect(await revert(here.repository)).toEqual({ ok: true });

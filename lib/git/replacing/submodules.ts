@@ -1,4 +1,7 @@
+import { join } from 'node:path';
+import { ProcessFailure } from '../../process/run-process.ts';
 import { git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository } from '../git-command.ts';
+import { fromTop } from '../repository/work-tree.ts';
 
 /**
  * Has submodules follow a change of the files. Git leaves them at the commit that the old files named, and the next
@@ -19,8 +22,38 @@ export async function updateSubmodules(
 
 /** The submodules that have another commit open than the one recorded here. */
 export async function movedSubmodules(repository: Repository): Promise<string[]> {
-  const list = ['diff', '--raw', '--no-renames', '--ignore-submodules=dirty', '-z'];
+  return [...(await recordedCommits(repository)).keys()];
+}
+
+/**
+ * Those that haven't followed: work in them was in the way, or their remote couldn't be reached. A commit that took their
+ * state would take back what a colleague has updated.
+ */
+export async function submodulesLeftBehind(repository: Repository): Promise<string[]> {
+  const moved = [...(await recordedCommits(repository))];
+  if (moved.length === 0) return [];
+  const top = await fromTop(repository);
+  const areBehind = await Promise.all(
+    moved.map(([path, recorded]) =>
+      git({ ...top, folder: join(top.folder, path) }, ['merge-base', '--is-ancestor', 'HEAD', recorded]).then(
+        () => true,
+        // With 1 git says no. Otherwise it doesn't know the recorded commit, so that nothing here can build on it.
+        (failure) => !(failure instanceof ProcessFailure && failure.code === 1),
+      ),
+    ),
+  );
+  return moved.flatMap(([path], index) => (areBehind[index] ? [path] : []));
+}
+
+/** By the paths of the submodules that have another one open. */
+async function recordedCommits(repository: Repository): Promise<Map<string, string>> {
+  const list = ['diff', '--raw', '--no-abbrev', '--no-renames', '--ignore-submodules=dirty', '-z'];
   const fields = await gitFields(repository, list).catch(otherwise<string[]>([]));
   // ":160000 160000 <recorded> <open> M", then the path.
-  return fields.filter((_, index) => fields[index - 1]?.startsWith(':160000 160000 '));
+  return new Map(
+    fields.flatMap((path, index): [string, string][] => {
+      const [, recorded] = /^:160000 160000 (\S+) /.exec(fields[index - 1] ?? '') ?? [];
+      return recorded ? [[path, recorded]] : [];
+    }),
+  );
 }
