@@ -99,12 +99,8 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     if (older.length > most) {
       const units = older.flatMap((edit) => ('contents' in edit ? [edit.name] : []));
       if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
-      throw new SyncPausedError(
-        restoredText(
-          older.map(({ name }) => name),
-          isSilent,
-        ),
-      );
+      const names = older.map(({ name }) => name);
+      throw new SyncPausedError(restoredText(names, isSilent));
     }
   }
   noteLook(index, head, edits);

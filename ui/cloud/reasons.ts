@@ -24,7 +24,7 @@ const NOT_ALL = 'Not all synced';
 
 /** The most pressing first. */
 const WORDS: Record<ReasonKind, ReasonWords> = {
-  paused: { chip: 'Sync paused', isHoldingUp: true, glance: 'paused, since git has put older files here' },
+  paused: { chip: 'Sync paused', isHoldingUp: true, glance: 'paused, since git may have put older files here' },
   'git-at-work': { chip: 'Sync paused', isHoldingUp: true },
   'broken-settings': { chip: 'Mistake in corvalen.yml', isHoldingUp: true, glance: 'corvalen.yml can’t be read' },
   'other-library': { chip: 'Sync paused', isHoldingUp: true, glance: NOT_SENT },
