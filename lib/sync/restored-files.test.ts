@@ -29,6 +29,12 @@ const pass = async () => {
   await syncTokens(await openCopy(copy.folder.root, copy.config));
   return copy.sync();
 };
+/** As beside an application that brings a git of its own. */
+const passWithoutGit = async () => {
+  const path = process.env.PATH;
+  vi.stubEnv('PATH', copy.folder.root);
+  await pass().finally(() => vi.stubEnv('PATH', path));
+};
 const sentNow = () => [readUnit(shared, 'Button')?.['Button.tsx'], readUnit(shared, 'Card')?.['Card.tsx']];
 
 /** The first version is committed, the second one only with the team. */
@@ -105,6 +111,7 @@ test('files of a switch that a crash has interrupted go back before anything is 
   const commits = (await git('rev-parse', 'main', 'other')).split('\n');
   await keepNote(repository.repository, { target: 'other', commits, stash: '', own: [], ignored: [] });
   await copy.folder.lay({ [place('Button')]: 'third Button\n' });
+  await expect(passWithoutGit()).rejects.toThrow('Git doesn’t answer');
   await pass();
   expect([await copy.folder.text(place('Button')), ...sentNow()]).toEqual([
     'second Button\n',
@@ -114,12 +121,6 @@ test('files of a switch that a crash has interrupted go back before anything is 
 });
 
 test('where git can’t be asked, nothing that it may have put back is sent unless the designer says so', async () => {
-  const path = process.env.PATH;
-  // As beside an application that brings its own.
-  const passWithoutGit = async () => {
-    vi.stubEnv('PATH', copy.folder.root);
-    await pass().finally(() => vi.stubEnv('PATH', path));
-  };
   await commitAll(repository, 'Second');
   await copy.folder.lay(version('third'));
   await commitAll(repository, 'Third');

@@ -1,6 +1,7 @@
 /** Files that git was replacing when a crash or a full disk came between. */
 
 import { failureText, git, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { readCheckedOut } from '../repository/head-file.ts';
 import { currentGitBranch, fromTop } from '../repository/work-tree.ts';
 import { type ChangeNote, dropNote, readNote } from './change-note.ts';
 import { differingFiles } from './differing-files.ts';
@@ -32,6 +33,7 @@ export async function takeBack(repository: Repository): Promise<string | null> {
 async function settle(repository: Repository, note: ChangeNote, bringsBack: boolean): Promise<true | string> {
   const head = await tipOf(repository, 'HEAD');
   const step = note.commits.lastIndexOf(head);
+  if (head === '' && readCheckedOut(repository.folder) !== undefined) return 'Git doesn’t answer here.';
   // Somebody has gone on from there in a terminal.
   if (step === -1) return true;
   try {
