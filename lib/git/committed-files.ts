@@ -6,6 +6,7 @@ import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './g
 import { readCheckedOut, readMoves } from './repository/head-file.ts';
 import { changedFiles } from './status.ts';
 
+export { readIndexStamp } from './repository/index-file.ts';
 export { unfinishedWork } from './repository/unfinished-work.ts';
 export { readCheckedOut };
 

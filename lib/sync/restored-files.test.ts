@@ -205,6 +205,11 @@ test.for<[string, () => Promise<unknown>, string[]]>([
     ['second Button\n', 'first Card\n'],
   ],
   [
+    'whatever an editor has set back while git was idle',
+    () => copy.folder.lay(version('first')),
+    ['first Button\n', 'first Card\n'],
+  ],
+  [
     'whatever the studio itself has set back',
     async () => {
       for (const [path, content] of Object.entries(version('first'))) {

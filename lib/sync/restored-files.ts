@@ -11,13 +11,15 @@ import {
   hasLeft,
   isInRepository,
   readCheckedOut,
+  readIndexStamp,
   unfinishedWork,
 } from '../git/committed-files.ts';
 import { interruptedChange } from '../git/folder-change.ts';
-import { openRepository } from '../git/git-command.ts';
+import { openRepository, type Repository } from '../git/git-command.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { LocalCopy } from './copy.ts';
 import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange } from './restored/found-edits.ts';
+import type { CopyNotes } from './state/sync-file.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
 import { distrustUnits } from './units/edited-units.ts';
@@ -52,27 +54,27 @@ export async function besideGit<End>(copy: LocalCopy, pass: () => Promise<End>):
   }
 }
 
-/** Looks closer where another commit was checked out since the last look, and files aren't as the sync has left them. */
+/** Looks closer where git has been here since the last look, and files aren't as the sync has left them. */
 async function requireNothingRestored(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   if (!isInRepository(projectRoot) || !index.readFile()) return;
   // A crash may have left half of another branch, which goes back first.
   const interrupted = await interruptedChange(openRepository(projectRoot));
   if (interrupted !== null) throw new SyncPausedError(`Sync waits. ${interrupted}`, true);
-  const { gitHead, isPaused } = copyNotes(index);
+  const { gitHead, gitIndex, isPaused } = copyNotes(index);
   // Before the look: a checkout that comes meanwhile is news to the next one.
-  const head = readCheckedOut(projectRoot);
-  if (!isPaused && head !== undefined && head === gitHead) return;
+  const [head, stamp] = [readCheckedOut(projectRoot), readIndexStamp(projectRoot)];
+  if (!isPaused && head !== undefined && head === gitHead && stamp === gitIndex) return;
   const edits = isPaused || head === undefined ? null : await findReadableEdits(copy).catch(() => null);
-  if (head !== undefined && edits?.length === 0) noteLook(index, head, []);
+  if (head !== undefined && edits?.length === 0) noteLook(index, { gitHead: head, gitIndex: stamp }, []);
   else await requireOwnFiles(copy);
 }
 
 /**
  * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. What the
- * studio itself has changed in files that the sync knew is nobody else's. Of other changes, one that is just as committed
- * can be an undo by hand, unless git has just put files back; several at once were put there by git, unless commits have
- * recorded them.
+ * studio itself has changed in files that the sync knew is nobody else's, and nothing is git's while it has written no index.
+ * Of other changes, one that is just as committed can be an undo by hand, unless git has just put files back; several at once
+ * were put there by git, unless commits have recorded them.
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
@@ -84,12 +86,16 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const obstacle = unfinishedWork(repository);
   if (obstacle !== null) throw new SyncPausedError(`Sync waits. ${obstacle}`, true);
 
-  const { gitHead, seenEdits = [], isPaused = false, restored = [] } = copyNotes(index);
-  // Before the files: what is saved in between stays noted.
+  const { gitHead, gitIndex, seenEdits = [], isPaused = false, restored = [] } = copyNotes(index);
+  // Before the files: what is saved, or put back, in between stays noted.
   const saved = (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
+  const stamp = readIndexStamp(projectRoot);
   const edits = await findReadableEdits(copy);
+  const isUntouched = stamp !== undefined && stamp === gitIndex && stamp === readIndexStamp(projectRoot);
   const isAway = gitHead !== undefined && gitHead !== head && (await hasLeft(repository, gitHead));
-  if (gitHead !== undefined && (isPaused || gitHead === head || isAway)) {
+  // Other programs that show a repository renew its index all the time, and without git nobody can tell why.
+  const mayHavePutBack = !isUntouched && (isAway || (gitHead === head && !isSilent));
+  if (gitHead !== undefined && (isPaused || mayHavePutBack)) {
     const seen = new Set(seenEdits);
     const others = edits.filter((edit) => !seen.has(edit.id) && !isOwn(edit, saved));
     const isPutBack = isAway && (isSilent || (await filesPutBack(repository, gitHead)).length > 0);
@@ -103,7 +109,7 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
       throw new SyncPausedError(restoredText(names, isSilent));
     }
   }
-  noteLook(index, head, edits);
+  noteLook(index, { gitHead: head, gitIndex: stamp }, edits);
   const over = saved.filter((one) => !edits.some((edit) => one.concerns(edit)));
   forgetOwnSaves(
     projectRoot,
@@ -126,7 +132,7 @@ export async function claimFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   const repository = openRepository(projectRoot);
   if (!copyNotes(index).isPaused || unfinishedWork(repository) !== null) return;
-  noteLook(index, (await checkedOut(repository)).head, await findEdits(copy));
+  noteLook(index, await lookAtGit(repository), await findEdits(copy));
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
@@ -152,15 +158,23 @@ async function distrustFiles(copy: LocalCopy): Promise<void> {
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   index.setConfigVersion(0);
   index.setGuidanceVersion(0);
-  const { head } = await checkedOut(openRepository(projectRoot));
-  noteLook(index, head, await findEdits(copy));
+  noteLook(index, await lookAtGit(openRepository(projectRoot)), await findEdits(copy));
 }
 
-function noteLook(index: SyncIndex, gitHead: string, edits: FoundEdit[]): void {
+type GitState = Pick<CopyNotes, 'gitHead' | 'gitIndex'>;
+
+async function lookAtGit(repository: Repository): Promise<GitState> {
+  const gitIndex = readIndexStamp(repository.folder);
+  return { gitHead: (await checkedOut(repository)).head, gitIndex };
+}
+
+/** The state of git is from before the edits were looked for. */
+function noteLook(index: SyncIndex, git: GitState, edits: FoundEdit[]): void {
   const before = copyNotes(index);
   const seenEdits = edits.map(({ id }) => id);
-  const isNoted = before.gitHead === gitHead && !before.isPaused && before.seenEdits?.join() === seenEdits.join();
-  if (!isNoted) noteOnCopy(index, { gitHead, seenEdits, isPaused: undefined, restored: undefined });
+  const isSameGit = before.gitHead === git.gitHead && before.gitIndex === git.gitIndex;
+  const isNoted = isSameGit && !before.isPaused && before.seenEdits?.join() === seenEdits.join();
+  if (!isNoted) noteOnCopy(index, { ...git, seenEdits, isPaused: undefined, restored: undefined });
 }
 
 async function findReadableEdits(copy: LocalCopy): Promise<FoundEdit[]> {

@@ -111,6 +111,8 @@ export interface UnitContent {
 export interface CopyNotes {
   /** The commit that git had checked out when the files were last looked at for a pass. */
   gitHead?: string;
+  /** Changes with whatever git has put here since then. */
+  gitIndex?: string | undefined;
   /** What was edited and not sent then. */
   seenEdits?: string[];
   /** Git has put older files on the disk, and nothing is sent until they are back. */
