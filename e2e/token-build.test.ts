@@ -489,14 +489,16 @@ test('broken references are named, but not by the thousand', async () => {
 test('a reference that leads nowhere fails the build, and keeps no other token from the stylesheets', async () => {
   const component = 'tokens/default/component.tokens.json';
   const tokens = { lost: { $value: '{b.c}' }, round: { $value: '{about}' }, about: { $value: '{round}' } };
+  // It was a scale before.
+  const flat = { grey: { $value: '#808080' }, tint: { $value: '{grey.50}' } };
   const project = await projectWith({
-    [component]: { ...tokens, after: { $value: '{lost}' }, sound: { $value: '7px' } },
+    [component]: { ...tokens, ...flat, after: { $value: '{lost}' }, sound: { $value: '7px' } },
   });
   await expect(rebuildTokensAllPlatforms(project.root)).rejects.toThrow(
     '{lost} tries to reference {b.c}, which is not defined.',
   );
   expect(await variables(project)).toContain('--sound: 7px;');
-  expect(await variables(project)).not.toMatch(/--(lost|after|round|about)/);
+  expect(await variables(project)).not.toMatch(/--(lost|after|round|about|tint)/);
   expect(brokenReferences(project.root)).toMatch(
     /^lost \(component\) can’t be built: it refers to b\.c, which.*round .*about/,
   );

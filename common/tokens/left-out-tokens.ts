@@ -1,5 +1,5 @@
 import type { TokenLayers } from './token-layers.ts';
-import { parentPaths, shownPath, type TokenLeaf } from './token-tree.ts';
+import { shownPath, type TokenLeaf } from './token-tree.ts';
 import { mapTokens } from './typed-tokens.ts';
 import { asMeant, findValueFault } from './value-faults.ts';
 
@@ -50,14 +50,11 @@ export function leaveOutFaults(
 
   const pathsOf = (tokens: ReadonlyMap<string, TokenLeaf>) => new Set([...tokens.keys()].map(pathOf));
   const all = pathsOf(known);
-  // Part of a token's value can be meant, too.
-  const leadsNowhere = (path: string) => !all.has(path) && !parentPaths(path).some((parent) => all.has(parent));
   for (let count = -1; count !== leftOut.length && (leftOut.length > 0 || withBrokenReferences); ) {
     count = leftOut.length;
     const left = pathsOf(tokensOf(sound));
     const circles = withBrokenReferences ? pathsInCircles(tokensOf(sound)) : new Set<string>();
-    const isMissing = (path: string) =>
-      all.has(path) ? !left.has(path) || circles.has(path) : withBrokenReferences && leadsNowhere(path);
+    const isMissing = (path: string) => (all.has(path) ? !left.has(path) || circles.has(path) : withBrokenReferences);
     const missing = ({ $value }: TokenLeaf) => referencesIn($value).find(isMissing);
     sound = mapTokens(sound, (token, { layer, path }) => {
       const target = missing(token);
