@@ -15,7 +15,7 @@ import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts'
 import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
-import { createBranch, joinBranch, listBranches, switchBranch } from './branches.ts';
+import { createBranch, getBranchUpdateStatus, joinBranch, listBranches, switchBranch } from './branches.ts';
 
 const COMPONENTS = 'platforms/react/ds-lib/src/components';
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
@@ -178,7 +178,7 @@ test.each([
   expect(outcome).toMatchObject(taken ? { ok: true, branch: { name: taken } } : { ok: false, proposal: 'new-work-2' });
 });
 
-test('guidance that only one branch has stays on it', async () => {
+test('guidance that only one branch has stays on it, and news of the other’s comes to it', async () => {
   const { root, config, folder } = await open();
   await createBranch(await openCopy(root, config), 'work');
   await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
@@ -187,4 +187,9 @@ test('guidance that only one branch has stays on it', async () => {
   expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('reasons');
   expect(await switchBranch(await openCopy(root, config), 'work')).toMatchObject({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
+
+  const news = async () => (await getBranchUpdateStatus(await openCopy(root, config))).texts;
+  expect(await news()).toEqual([]);
+  branchOf(project, 'main').guidance = { yaml: 'intent: Brisk\n', version: 1, about: null };
+  expect(await news()).toEqual([{ kind: 'guidance', isContested: true }]);
 });

@@ -94,7 +94,10 @@ export async function takeTextsAlong(copy: Copy, branch: string): Promise<() => 
   for (const { kind, file } of TEXTS) {
     const path = join(projectRoot, file);
     const [here, main] = [await readTextFile(path), await textOn(copy, branch, kind)];
-    if (!here || !main) continue;
+    if (!here || !main) {
+      mainTexts[kind] = main;
+      continue;
+    }
     const { text, clashes } = joinTexts(known[kind] ?? null, here, main);
     await putText(copy, branch, kind, text);
     if (clashes.length === 0) mainTexts[kind] = main;
