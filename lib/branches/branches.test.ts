@@ -178,7 +178,7 @@ test.each([
   expect(outcome).toMatchObject(taken ? { ok: true, branch: { name: taken } } : { ok: false, proposal: 'new-work-2' });
 });
 
-test('guidance that only one branch has stays on it, and news of the other’s comes to it', async () => {
+test('guidance that only one branch has stays on it', async () => {
   const { root, config, folder } = await open();
   await createBranch(await openCopy(root, config), 'work');
   await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
@@ -187,9 +187,16 @@ test('guidance that only one branch has stays on it, and news of the other’s c
   expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('reasons');
   expect(await switchBranch(await openCopy(root, config), 'work')).toMatchObject({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
+});
 
+test('new work that brings the first guidance hears of what “main” gets meanwhile', async () => {
+  const { root, config } = await open();
+  const guidance = (yaml: string) => ({ yaml, version: 1, about: null });
+  cutBranch(project, 'theirs').guidance = guidance('intent: Calm\n');
+  await switchBranch(await openCopy(root, config), 'theirs');
+  await createBranch(await openCopy(root, config), 'work');
   const news = async () => (await getBranchUpdateStatus(await openCopy(root, config))).texts;
   expect(await news()).toEqual([]);
-  branchOf(project, 'main').guidance = { yaml: 'intent: Brisk\n', version: 1, about: null };
+  branchOf(project, 'main').guidance = guidance('intent: Brisk\n');
   expect(await news()).toEqual([{ kind: 'guidance', isContested: true }]);
 });
