@@ -13,7 +13,7 @@ export function sparingVisited(index: SyncIndex, http: HttpClient = globalThis):
       if (encoded === undefined || (init.method ?? 'GET') === 'GET') return http.fetch(address, init);
       const branch = decodeURIComponent(encoded);
       if (branchNotes(index.scopedTo({ branch })).standing !== 'visited') return http.fetch(address, init);
-      const message = `“${branch}” is a teammate’s, so what you change stays on this computer until you choose “Change this copy”.`;
+      const message = `“${branch}” is only open for a look, so what you change stays on this computer until you choose “Change this copy”.`;
       return Response.json({ error: 'branch_protected', message }, { status: 403 });
     },
   };

@@ -38,13 +38,13 @@ function standingOf(now: Branches, isMine: boolean): CopyStanding {
   return isMine && standing === 'joined' ? 'own' : standing;
 }
 
-/** In a few words, for where there is no room for more. */
+/** In a few words, for where there is no room for more. Whose a copy is that wasn't started here, often nobody can tell. */
 export const OWNERS: Record<CopyStanding, string> = {
   unknown: '',
   shared: 'shared with the team',
   own: 'yours',
-  joined: 'a teammate’s, which you change too',
-  visited: 'a teammate’s',
+  joined: 'changed by you',
+  visited: 'open for a look',
   added: 'added to the shared copy',
   closed: 'closed',
 };
