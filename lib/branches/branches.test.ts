@@ -12,6 +12,7 @@ import {
   writeUnit,
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../../stand-ins/cloud/cloud-server.ts';
+import { compareTexts } from '../sync/branch-texts.ts';
 import { openCopy } from '../sync/copy.ts';
 import { syncComponents } from '../sync/sync-pass.ts';
 import { syncTokens } from '../sync/token-sync.ts';
@@ -187,6 +188,15 @@ test('guidance that only one branch has stays on it', async () => {
   expect(await syncTokens(await openCopy(root, config))).not.toHaveProperty('reasons');
   expect(await switchBranch(await openCopy(root, config), 'work')).toMatchObject({ ok: true });
   expect(await folder.text('system-guidance.yaml')).toBe('intent: Calm\n');
+});
+
+test('guidance that was changed on a teammate’s branch alone clashes with nothing', async () => {
+  const { root, config, folder } = await open({ 'system-guidance.yaml': 'intent: Calm\n' });
+  cutBranch(project, 'theirs');
+  await switchBranch(await openCopy(root, config), 'theirs');
+  await folder.lay({ 'system-guidance.yaml': 'intent: Brisk\n' });
+  await createBranch(await openCopy(root, config), 'work');
+  expect(await compareTexts(await openCopy(root, config), 'work')).toMatchObject([{ kind: 'guidance', clashes: [] }]);
 });
 
 test('new work that brings the first guidance hears of what “main” gets meanwhile', async () => {

@@ -88,7 +88,7 @@ export async function joinWithMain<Update>(
  */
 export async function takeTextsAlong(copy: Copy, branch: string): Promise<() => Promise<void>> {
   const { projectRoot, index } = copy;
-  const { mainTexts: known = {} } = branchNotes(index);
+  const { mainTexts: known = {}, texts: agreed = {} } = branchNotes(index);
   const mainTexts = { ...known };
   const joined: { path: string; here: string; text: string }[] = [];
   for (const { kind, file } of TEXTS) {
@@ -98,7 +98,9 @@ export async function takeTextsAlong(copy: Copy, branch: string): Promise<() => 
       mainTexts[kind] = main;
       continue;
     }
-    const { text, clashes } = joinTexts(known[kind] ?? null, here, main);
+    // A teammate's branch can have the text of "main" still.
+    const base = known[kind] ?? (agreed[kind] === blobSha(main) ? main : null);
+    const { text, clashes } = joinTexts(base, here, main);
     await putText(copy, branch, kind, text);
     if (clashes.length === 0) mainTexts[kind] = main;
     if (text === here) continue;
