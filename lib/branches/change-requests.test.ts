@@ -153,6 +153,26 @@ test('a branch gets what "main" has got since', async () => {
   expect(await folder.text(BUTTON)).toBe('mine');
 });
 
+test.each([['untouched'], ['changed elsewhere'], ['changed in the same place']])(
+  'settings of a branch that has got the latest are shared and added (the guidance %s)',
+  async (guidance) => {
+    const { root, config, folder } = await openOnBranch();
+    await folder.lay({ 'corvalen.yml': 'tokens: { cssPrefix: nw }\n' });
+    if (guidance !== 'untouched') await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
+    await syncTokens(await openCopy(root, config));
+    const theirs = { untouched: null, 'changed elsewhere': 'conventions: {}\n' }[guidance] ?? 'intent: Brisk\n';
+    if (guidance !== 'untouched') branchOf(project, 'main').guidance = { yaml: theirs, version: 1, about: null };
+    expect(await updateBranchFromBase(await openCopy(root, config))).toMatchObject({ ok: true });
+    const opened = await createChangeRequest(await openCopy(root, config), { title: 'Prefix' });
+    expect(opened).toMatchObject({ ok: true });
+    Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+    const first = await attemptMerge(await openCopy(root, config), 1);
+    const seen = (!first.ok && first.texts?.[0]?.seen) || '';
+    if (!first.ok) await attemptMerge(await openCopy(root, config), 1, [{ seen, side: 'source' }]);
+    expect(branchOf(project, 'main').config.yaml).toBe('tokens: { cssPrefix: nw }\n');
+  },
+);
+
 test('guidance that two copies have changed has the words of both, or those that were chosen', async () => {
   const GUIDANCE = 'system-guidance.yaml';
   const { root, config, folder } = await openOnBranch();

@@ -16,7 +16,7 @@ import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { listBranches, updateBranchFromBase } from '../cloud/branches.ts';
 import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
-import { compareTexts, differenceOf, isChangedByBoth, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
+import { compareTexts, differenceOf, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
 import { finishCheckout } from '../sync/checkout.ts';
 import { pushRebasedComponent } from '../sync/conflicts.ts';
 import type { Copy } from '../sync/copy.ts';
@@ -49,7 +49,7 @@ export function attemptMerge(
 ): Promise<MergeAttempt> {
   return withEverythingSent(copy, async ({ config, http }): Promise<UnitsMerge> => {
     const request = await findRequest(copy, id);
-    const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedByBoth) : [];
+    const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedOnBranch) : [];
     if (request && texts.length > 0 && (await mayBeAdded(copy, request))) {
       const undecided = texts.filter(
         ({ clashes, seen }) => clashes.length > 0 && !choices.some((made) => made.seen === seen),

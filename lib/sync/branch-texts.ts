@@ -44,7 +44,6 @@ export async function compareTexts(copy: Copy, branch: string): Promise<Compared
 
 export const isChangedOnBranch = ({ own, base }: ComparedText): boolean => base !== own;
 export const isChangedOnMain = ({ main, base }: ComparedText): boolean => base !== null && base !== main;
-export const isChangedByBoth = ({ own, main, base }: ComparedText): boolean => base !== own && base !== main;
 
 export const differenceOf = ({ kind, clashes, seen }: ComparedText): TextDifference => ({ kind, clashes, seen });
 
@@ -68,11 +67,15 @@ export async function joinWithMain<Update>(
     const joined = isMainFirst ? joinTexts(base, main, own).text : joinTexts(base, own, main).text;
     return { ...text, isOpen, isMainFirst, joined: isOpen ? own : joined };
   });
-  // Where the two are the same when the cloud brings them in step, only what comes after that counts as changed.
-  for (const text of decided.filter((one) => !one.isOpen && isChangedByBoth(one))) {
-    if (text.clashes.length > 0 && !text.isMainFirst) await copy.replaced.keepText(fileOf(text.kind), text.main);
-    await copy.replaced.keepText(fileOf(text.kind), text.own);
-    await putText(copy, branch, text.kind, text.main);
+  // The cloud may add only what has changed since it last brought the two in step, so what is to be added comes after that.
+  for (const { kind, own, main, base, clashes, isOpen, isMainFirst } of decided.filter(isChangedOnBranch)) {
+    if (isOpen || main === '' || main === base) {
+      await putText(copy, branch, kind, `${own}\n`);
+      continue;
+    }
+    if (clashes.length > 0 && !isMainFirst) await copy.replaced.keepText(fileOf(kind), main);
+    await copy.replaced.keepText(fileOf(kind), own);
+    await putText(copy, branch, kind, main);
   }
   const updated = await update();
   for (const { kind, joined, main, isOpen } of decided) {
