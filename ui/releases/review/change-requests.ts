@@ -89,7 +89,7 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
           unflushed = attempt.unflushed;
           if (attempt.replacedIn) copies.add(attempt.replacedIn);
           isUndecided = !attempt.ok && attempt.texts !== undefined;
-          if (isUndecided) refuse('Both copies changed the same words. Choose which ones count, then add them.');
+          if (isUndecided) refuse('The two copies say different things. Choose whose words count, then add them.');
           return attempt;
         },
         refusalOf(conflicts) {

@@ -19,7 +19,13 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
   const clashing = diff?.texts.filter(({ clashes }) => clashes.length > 0) ?? [];
   const sideFor = ({ seen }: TextDifference) => choices.find((choice) => choice.seen === seen)?.side;
   return (
-    <section className="review-stage__confirmation" aria-label={`Add “${request.title}”`} ref={bringIntoView}>
+    <section
+      // Once all of it is there, it needs more room.
+      key={String(diff !== null)}
+      className="review-stage__confirmation"
+      aria-label={`Add “${request.title}”`}
+      ref={bringIntoView}
+    >
       {diff ? (
         <Changes {...diff} />
       ) : error !== null ? (

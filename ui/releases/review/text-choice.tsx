@@ -24,7 +24,7 @@ export function TextChoiceField({ difference, source, target, chosen, onChoose }
     <RadioGroup
       size="small"
       className="text-choice"
-      legend={`${TEXT_LABELS[difference.kind]}: both copies changed the same words. Which ones count?`}
+      legend={`${TEXT_LABELS[difference.kind]}: the two copies say different things here. Whose words count?`}
       value={chosen ?? ''}
       onValueChange={(side) => onChoose(side as TextChoice['side'])}
     >
