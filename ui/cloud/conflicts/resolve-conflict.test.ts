@@ -5,7 +5,7 @@ import { serveInPage } from '../../../e2e/harness/page-services.ts';
 import { freshHome } from '../../../e2e/harness/project.ts';
 import { standInConductor } from '../../../e2e/harness/stand-in-conductor.ts';
 import { writeSettings } from '../../../lib/settings/settings-store.ts';
-import { type CloudProject, readUnit, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, readUnit, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../../../stand-ins/cloud/cloud-server.ts';
 import type { ModelAnswer } from '../../../stand-ins/model-answers.ts';
 import { runErrand } from '../../agent/errand.ts';
@@ -86,6 +86,13 @@ test('one’s own version that was overtaken or can’t be sent says so', async 
   expect(unsent).toMatchObject({ isFailure: true, conflicts: [] });
   expect(unsent.notice).toMatch(/kept your version, but it can't be pushed yet: The cloud has a rest\.$/);
   expect(await copy.sync()).toMatchObject({ pushed: [{ name: 'Button', version: 4 }], conflicts: [] });
+});
+
+test('one’s own version promises nothing on a branch that takes no changes', async () => {
+  const { conflict } = await inConflict({ [`${BUTTON}/Button.tsx`]: 'mine' }, { 'Button.tsx': 'theirs' });
+  branchOf(project, 'main').isProtected = true;
+  const { notice } = await resolveSyncConflict(conflict, 'mine');
+  expect(notice).toMatch(/^Button \(react\) kept your version on this computer\. “Start new work”/);
 });
 
 test('the agent writes one version out of both, with all that only a teammate has added', async () => {

@@ -79,7 +79,7 @@ async function push(
     const notice = `${done} — it will push on the next sync.${copies} This one has failed: ${cloudFailureText(error)}`;
     return { notice, isFailure: true, conflicts: [] };
   }
-  const { conflicts, invalidSpecs = [], leftOut = [] } = result;
+  const { conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = result;
   const isUnit = (other: { name: string; platform: string }) => conflictKey(other) === conflictKey({ name, platform });
   const sent = result.pushed.find(isUnit);
   if (sent) {
@@ -90,6 +90,12 @@ async function push(
   if (again) {
     const newer = `but a teammate has saved v${again.conflict.currentVersion} meanwhile. Settle it once more.`;
     return { notice: `${done}, ${newer}${copies}`, isFailure: true, conflicts };
+  }
+  if (heldBack.some(isUnit)) {
+    return {
+      notice: `${done} on this computer. “Start new work” on the Releases page takes it along.${copies}`,
+      conflicts,
+    };
   }
   const hindrance = [...invalidSpecs, ...leftOut].find(isUnit)?.message;
   const notice = hindrance
