@@ -221,6 +221,19 @@ test.for<[string, () => Promise<unknown>, string[]]>([
     ['first Button\n', 'first Card\n'],
   ],
   [
+    'whatever the studio has set back once it was sent',
+    async () => {
+      const red = { $value: 'second' };
+      const save = (tokens: object) => saveText(copy.folder.at(PRIMITIVE), JSON.stringify(tokens));
+      await save({ red, blue: red, green: red });
+      await pass();
+      await save({ red });
+      // As a look at git's status does.
+      await git('update-index', '--force-write-index');
+    },
+    ['second Button\n', 'second Card\n'],
+  ],
+  [
     'what was committed without a connection',
     async () => {
       const connect = cloud.hinder('*', cutBefore);

@@ -44,8 +44,12 @@ const MAX_NAMES = 4;
  */
 export async function besideGit<End>(copy: LocalCopy, pass: () => Promise<End>): Promise<End> {
   await requireNothingRestored(copy);
+  const before = copyNotes(copy.index);
   try {
-    return await pass();
+    const end = await pass();
+    // Nothing was sent where the state is the one that was read before.
+    if (copyNotes(copy.index) !== before) await forgetSentSaves(copy);
+    return end;
   } catch (error) {
     const isOfCloud = error instanceof TransportError || error instanceof UnansweredError;
     // What can't be read may be half merged.
@@ -88,7 +92,7 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
 
   const { gitHead, gitIndex, seenEdits = [], isPaused = false, restored = [] } = copyNotes(index);
   // Before the files: what is saved, or put back, in between stays noted.
-  const saved = (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
+  const saved = await savedChanges(projectRoot);
   const stamp = readIndexStamp(projectRoot);
   const edits = await findReadableEdits(copy);
   const isUntouched = stamp !== undefined && stamp === gitIndex && stamp === readIndexStamp(projectRoot);
@@ -110,6 +114,20 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     }
   }
   noteLook(index, { gitHead: head, gitIndex: stamp }, edits);
+  forgetSavesBut(edits, saved, projectRoot);
+}
+
+/** What was sent is what the next save begins from. */
+async function forgetSentSaves(copy: LocalCopy): Promise<void> {
+  const { projectRoot, index } = copy;
+  if (!index.readFile()) return;
+  const saved = await savedChanges(projectRoot);
+  if (saved.length > 0) forgetSavesBut(await findReadableEdits(copy), saved, projectRoot);
+}
+
+const savedChanges = async (projectRoot: string) => (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
+
+function forgetSavesBut(edits: readonly FoundEdit[], saved: readonly SavedChange[], projectRoot: string): void {
   const over = saved.filter((one) => !edits.some((edit) => one.concerns(edit)));
   forgetOwnSaves(
     projectRoot,
