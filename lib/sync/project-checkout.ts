@@ -91,7 +91,7 @@ async function checkOutInto(root: string, access: ControlPlaneAccess, key: strin
   await rm(join(root, '.corvalen', 'replaced'), { recursive: true, force: true });
   // Of what the cloud has. The link and the ignored folders are new, and so go up with the next publication.
   const fingerprint = snapshotFingerprint(written);
-  await writePublicationNote(root, { files: written, changes: {}, fingerprint, gitHead: null });
+  await writePublicationNote(root, { files: written, changes: {}, older: {}, fingerprint, gitHead: null });
   return { project: { ...project, uuid }, files: Object.keys(manifest).length, warnings };
 }
 

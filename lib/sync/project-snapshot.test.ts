@@ -18,8 +18,11 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui' });
 });
 
-async function publish({ folder, config }: Pick<Awaited<ReturnType<typeof freshCopy>>, 'folder' | 'config'>) {
-  const ready = await readyForPublication(await openCopy(folder.root));
+async function publish(
+  { folder, config }: Pick<Awaited<ReturnType<typeof freshCopy>>, 'folder' | 'config'>,
+  options?: { isAfresh: boolean },
+) {
+  const ready = await readyForPublication(await openCopy(folder.root), options);
   return 'published' in ready ? ready : publishFolder(await openCopy(folder.root, config), ready);
 }
 
@@ -125,10 +128,29 @@ test('what another copy has written over at the same moment is published again',
   const before = project.snapshot;
   expect(await publish(mira)).toMatchObject({ published: true });
   project.snapshot = before;
-  const ready = await readyForPublication(await openCopy(mira.folder.root), { isAfresh: true });
-  if ('published' in ready) throw new Error(ready.reason);
-  await publishFolder(await openCopy(mira.folder.root, mira.config), ready);
+  await publish(mira, { isAfresh: true });
   expect(project.snapshot).toHaveProperty(['docs/a.md']);
+});
+
+test('what a studio publishes that doesn’t get the team’s picture gives way to it, whoever has changed the picture', async () => {
+  const picture = 'platforms/react/ds-lib/src/components/Card/card.png';
+  const mira = await freshCopy(cloud, project, { [picture]: '\0one' });
+  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
+  const publishBoth = async () => {
+    for (const copy of [mira, noor]) {
+      await copy.sync();
+      await publish(copy, { isAfresh: true });
+    }
+  };
+  await publishBoth();
+  const older = project.snapshot;
+  await mira.folder.lay({ [picture]: '\0two' });
+  await publishBoth();
+  const { [picture]: newer } = project.snapshot ?? {};
+  expect(newer).not.toEqual(older?.[picture]);
+  project.snapshot = older;
+  await publish(noor, { isAfresh: true });
+  expect(project.snapshot?.[picture]).toEqual(newer);
 });
 
 test('what the team has comes back, and goes only when it is deleted for everybody', async () => {

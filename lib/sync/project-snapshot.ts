@@ -20,7 +20,7 @@ import {
   snapshotFingerprint,
   writePublicationNote,
 } from './snapshot/last-published.ts';
-import { joinLists } from './snapshot/published-list.ts';
+import { joinLists, olderContents } from './snapshot/published-list.ts';
 import { requireRoom } from './snapshot/snapshot-rules.ts';
 import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
@@ -92,9 +92,11 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, putBack, isTeams, fingerprint, last } = folder;
+  const { places, putBack, isTeams, fingerprint } = folder;
   const leftOut = [...folder.tooLarge, ...putBack];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !putBack.includes(path)));
+  const older = olderContents(folder.last, { files: own, leftOut, isTeams });
+  const last = { ...folder.last, older };
   // They are told by the commit that they were published from.
   const gitHead = putBack.length > 0 ? last.gitHead : folder.gitHead;
   let before: SnapshotManifest | null = null;
@@ -113,7 +115,8 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
       const changes = changesSince(before, joined, last, now());
       const kept = leftOut.flatMap((path) => [[path, ownMember(last.files ?? {}, path)] as const]);
       const known = Object.fromEntries([...Object.entries(files), ...kept.filter(([, entry]) => entry)]);
-      await writePublicationNote(projectRoot, { fingerprint, gitHead, files: known as SnapshotManifest, changes });
+      const noted = { files: known as SnapshotManifest, changes, older };
+      await writePublicationNote(projectRoot, { fingerprint, gitHead, ...noted });
       return published ? { published: true, ...published, ...named(folder) } : unchanged(joined, folder);
     }
     requireRoom(joined);

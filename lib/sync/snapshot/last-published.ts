@@ -22,6 +22,7 @@ export async function readPublicationNote(projectRoot: string): Promise<Publicat
   return {
     files: isRecord(noted.files) ? (noted.files as SnapshotManifest) : null,
     changes: fieldsOf(noted.changes) as LastPublished['changes'],
+    older: fieldsOf(noted.older) as LastPublished['older'],
     fingerprint: filledText(noted.fingerprint),
     gitHead: filledText(noted.gitHead),
   };

@@ -15,7 +15,14 @@ export interface LastPublished {
    * over it, and then the list says so again.
    */
   changes: Record<string, { from: SnapshotEntry | null; at: number }>;
+  /**
+   * The digests that the team's files had here before. Studios of before don't get pictures and fonts by the sync, and
+   * publish the ones that they have.
+   */
+  older: Record<string, string[]>;
 }
+
+const MOST_OLDER = 20;
 
 export interface Folder {
   files: SnapshotManifest;
@@ -47,11 +54,21 @@ function startOf(path: string, list: SnapshotManifest, last: LastPublished, fold
   const change = ownMember(last.changes, path);
   if (change && isSameValue(change.from, listed ?? null)) return listed;
   if (!last.files) return listed && here && (folder.isTeams(path) ? listed : here);
+  if (here && listed && folder.isTeams(path) && ownMember(last.older, path)?.includes(listed.sha)) return listed;
   const known = ownMember(last.files, path);
   // Deleted here alone, too large by now, or dropped from the list by a studio that publishes its own folder as it is.
   const isNoDeletion = !here && (folder.isTeams(path) || folder.leftOut.includes(path));
   const isLost = !listed && folder.isTeams(path) && isSameValue(here, known);
   return isNoDeletion || isLost ? undefined : known;
+}
+
+/** What the next publication knows as older. */
+export function olderContents({ files: before, older }: LastPublished, { files, isTeams }: Folder) {
+  const replaced = Object.entries(files).map(([path, { sha }]) => {
+    const known = [...(ownMember(older, path) ?? []), ownMember(before ?? {}, path)?.sha];
+    return [path, [...new Set(known)].filter((one) => one !== undefined && one !== sha).slice(-MOST_OLDER)] as const;
+  });
+  return Object.fromEntries(replaced.filter(([path, shas]) => shas.length > 0 && isTeams(path))) as typeof older;
 }
 
 /** In lists of one, since no part of an entry goes with the rest of another. */
