@@ -39,6 +39,8 @@ export interface MergeConflict {
   targetVersion: number;
   targetManifest: Manifest;
   targetSpecSha: string | null;
+  /** Its files stand for themselves, as a library's own do: they are joined one by one, and nobody has to combine them. */
+  isLoose?: boolean;
 }
 
 /** What the branch that this one was cut from has, and this one hasn't. */

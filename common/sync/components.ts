@@ -73,7 +73,7 @@ export interface ComponentConflict {
   base: number;
   conflict: ServerHead;
   platform: string;
-  /** For what a library needs around its components: the files that it is about. All others are joined. */
+  /** For what a library needs around its components: the files that it is about. All others are joined. None for a component. */
   contested?: string[];
 }
 

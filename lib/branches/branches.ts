@@ -26,6 +26,7 @@ import {
   takeTextsAlong,
 } from '../sync/branch-texts.ts';
 import { checkOutBranch, finishCheckout, unfinishedCheckout } from '../sync/checkout.ts';
+import { withLooseTold } from '../sync/conflicts.ts';
 import { type Copy, type LocalCopy, onBranch } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { requireOwnFiles } from '../sync/restored-files.ts';
@@ -156,7 +157,8 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
     );
     const after = await flushBranch(copy);
     const tokensWritten = before.tokensWritten + after.tokensWritten;
-    return { ok: true, tokensWritten, ...update, texts: newsOf(texts) };
+    const conflicts = await withLooseTold(copy, update.conflicts);
+    return { ok: true, tokensWritten, ...update, conflicts, texts: newsOf(texts) };
   });
 }
 

@@ -84,16 +84,23 @@ test('what both branches have changed is named, and goes through once it is merg
     [`${LIBRARY}/index.ts`]: exported('Button', 'Mine'),
     [`${LIBRARY}/components/Mine/Mine.tsx`]: '',
     [`${LIBRARY}/format.ts`]: 'mine',
+    [`${LIBRARY}/components/shared/mine.ts`]: 'mine',
   });
   await createChangeRequest(await openCopy(root, config), { title: 'Mine' });
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   writeUnit(project, 'Button', { 'Button.tsx': 'theirs' });
   writeUnit(project, 'Theirs', { 'Theirs.tsx': '' });
+  writeUnit(project, 'shared', { 'theirs.ts': 'theirs' });
   writeUnit(project, 'library:src', { 'src/index.ts': exported('Button', 'Theirs'), 'src/format.ts': 'theirs' });
 
   const attempt = await attemptMerge(await openCopy(root, config), 1);
   if (attempt.ok) throw new Error('It went through.');
-  expect(attempt.conflicts.map(({ name }) => name).sort()).toEqual(['Button', 'library:src']);
+  const named = attempt.conflicts.map(({ name, isLoose }) => [name, isLoose]).sort();
+  expect(named).toEqual([
+    ['Button', false],
+    ['library:src', true],
+    ['shared', true],
+  ]);
   const { conflicts } = attempt;
   const [button] = conflicts;
   const push = { name: 'Button', platform: 'react', lineageParent: button?.targetVersion as number };
@@ -103,11 +110,12 @@ test('what both branches have changed is named, and goes through once it is merg
   for (const { name, platform, targetVersion: lineageParent, targetManifest } of conflicts) {
     const unit = { name, platform, lineageParent, targetManifest, branch: 'work' };
     const { kept } = await pushMergedUnit(await openCopy(root, config), unit);
-    expect(kept).toEqual(name === 'Button' ? [] : ['src/format.ts']);
+    expect(kept).toEqual(name === 'library:src' ? ['src/format.ts'] : []);
   }
   expect(await folder.text(`${LIBRARY}/index.ts`)).toBe(exported('Button', 'Mine'));
   expect(await attemptMerge(await openCopy(root, config), 1)).toEqual({ ok: true, unflushed: [] });
   expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'mine' });
+  expect(readUnit(project, 'shared')).toEqual({ 'mine.ts': 'mine', 'theirs.ts': 'theirs' });
   const barrel = readUnit(project, 'library:src')?.['src/index.ts']?.split('\n').sort();
   expect(barrel).toEqual(exported('Button', 'Mine', 'Theirs').split('\n').sort());
 });

@@ -12,13 +12,12 @@ import type {
   TextChoice,
   TextDifference,
 } from '../../common/sync/change-requests.ts';
-import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { listBranches, updateBranchFromBase } from '../cloud/branches.ts';
 import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { compareTexts, differenceOf, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
 import { finishCheckout } from '../sync/checkout.ts';
-import { pushRebasedComponent } from '../sync/conflicts.ts';
+import { pushRebasedComponent, withLooseTold } from '../sync/conflicts.ts';
 import type { Copy } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
@@ -61,7 +60,8 @@ export function attemptMerge(
       await joinWithMain(open, request.source, texts, choices, update);
       if (request.source === config.branch) await flushBranch(copy);
     }
-    return cloud.mergeChangeRequest(config, id, http);
+    const merge = await cloud.mergeChangeRequest(config, id, http);
+    return merge.ok ? merge : { ...merge, conflicts: await withLooseTold(copy, merge.conflicts) };
   });
 }
 
@@ -95,7 +95,7 @@ export async function pushMergedUnit(
     platform: platform || (await getActivePlatformContext(copy.projectRoot)).id,
     lineageParent,
     summary,
-    theirs: isInfrastructureSyncName(name) ? targetManifest : undefined,
+    theirs: targetManifest,
   });
   if (!outcome.ok) throw new Error(`The rebased push for ${name} was refused — sync and try again.`);
   return { version: outcome.version, kept: outcome.kept ?? [] };

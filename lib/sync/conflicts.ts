@@ -1,12 +1,13 @@
 /** What the user, or the agent in their name, decides about single units that both sides have changed. */
 import type { ConflictResolution, ConflictVersion, OpenedConflict } from '../../common/contract/sync.ts';
-import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { DEFAULT_BRANCH, type MergeConflict } from '../../common/sync/branches.ts';
 import type { BothVersions, ComparedFile, Manifest, MergedPush, UnitContents } from '../../common/sync/components.ts';
 import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
+import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
-import { openLibrary } from './library.ts';
+import { type Library, openLibrary } from './library.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
@@ -114,15 +115,32 @@ export async function pushRebasedComponent(
     platform: string;
     lineageParent: number;
     summary?: string | undefined;
-    /** That version's files, where nobody has merged them with those here. */
+    /** That version's files. Those of a component were merged with the ones here by somebody. */
     theirs?: Manifest | undefined;
   },
 ): Promise<MergedPush> {
   const own = await platformCopy(copy, platform);
-  const other = theirs && { theirs, known: await knownFiles(copy, own, { name, isMerge: true }) };
+  const other =
+    theirs && own.library.files.isLoose(name)
+      ? { theirs, known: await knownFiles(copy, own, { name, isMerge: true }) }
+      : undefined;
   return withUnit({ ...own, summary }, name, undefined, (unit, { merge }) =>
     merge.pushMerged(unit, lineageParent, other),
   );
+}
+
+/** A folder that components share has a name like theirs, and only this copy knows which of the two it is. */
+export async function withLooseTold(copy: LocalCopy, conflicts: readonly MergeConflict[]): Promise<MergeConflict[]> {
+  const platforms = [...new Set(conflicts.map(({ platform }) => platform))];
+  const libraries = new Map<string, Library | null>();
+  for (const platform of platforms) {
+    const id = platform || (await getActivePlatformContext(copy.projectRoot)).id;
+    // Whoever settles the conflict opens it as well, and says what is wrong with it.
+    libraries.set(platform, await openLibrary(copy, id).catch(() => null));
+  }
+  return conflicts.map((conflict) => {
+    return { ...conflict, isLoose: libraries.get(conflict.platform)?.files.isLoose(conflict.name) ?? false };
+  });
 }
 
 async function platformCopy(copy: Copy, platform: string): Promise<PlatformCopy> {

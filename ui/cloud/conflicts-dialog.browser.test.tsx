@@ -27,12 +27,14 @@ function open(...conflicts: ComponentConflict[]) {
 }
 
 test('the agent is offered for what it can combine, and says why not for the rest', async () => {
-  open(conflictOf('Button'), conflictOf('Card', 'vue'), conflictOf('library:@platform.yml'));
+  const settings = { ...conflictOf('library:@platform.yml'), contested: ['platform.yml'] };
+  open(conflictOf('Button'), conflictOf('Card', 'vue'), settings, { ...conflictOf('shared'), contested: ['gap.ts'] });
   expect(await accessibilityFaults(document.querySelector('dialog') as HTMLElement)).toEqual([]);
   await expect.element(combine('Button')).toBeEnabled();
   for (const [name, reason] of [
     ['Card', /switch to vue/],
     ['Library settings (platform.yml)', /only combines components and recipes/],
+    ['shared', /only combines components and recipes/],
   ] as const) {
     await expect.element(combine(name)).toBeDisabled();
     await expect.element(combine(name)).toHaveAttribute('title', expect.stringMatching(reason));

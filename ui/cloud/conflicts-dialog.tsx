@@ -1,7 +1,6 @@
 import './conflicts-dialog.css';
 import { GitMerge } from 'lucide-react';
 import type { ComponentConflict } from '../../common/sync/components.ts';
-import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { useAgentRunning } from '../agent/run.ts';
 import { Alert, bringIntoView, Icon, Modal } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
@@ -65,8 +64,8 @@ function useRebaseObstacle(): (conflict: ComponentConflict) => string | null {
   // It counts as running only once both versions are there.
   const isRebasing = useStore(cloudSync, (now) => Object.values(now.resolving).includes('rebase'));
   const { active, all } = useStore(platforms, (now) => now);
-  return ({ name, platform }) => {
-    if (isInfrastructureSyncName(name)) return 'The AI only combines components and recipes — pick one of the versions';
+  return ({ platform, contested }) => {
+    if (contested) return 'The AI only combines components and recipes — pick one of the versions';
     if (platform !== active) {
       const platformName = all.find(({ id }) => id === platform)?.name ?? platform;
       return `The AI works on the active platform — switch to ${platformName} to combine these`;

@@ -2,7 +2,7 @@ import './conflict-card.css';
 import { Eye } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ComparedFile, ComponentConflict, FileChoice, FileSide } from '../../../common/sync/components.ts';
-import { isInfrastructureSyncName, unitLabel } from '../../../common/sync/unit-names.ts';
+import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { Badge, Button, Spinner, ToggleButton } from '../../kit/kit.ts';
 import { eitherOr, mayHoldPictures, readBothVersions } from './both-versions.ts';
 import { type ConflictChoice, theirVersion } from './conflict-list.ts';
@@ -30,7 +30,7 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
   const files = useBothVersions(conflict, hasPictures || shown !== null);
   const pictures = eitherOr(files ?? []);
   const texts = files?.filter((file) => !pictures.includes(file)) ?? null;
-  const isCombinable = !isInfrastructureSyncName(name);
+  const isCombinable = !contested;
   const obstacle = rebaseObstacle ?? (hasPictures && !files ? 'Looking for pictures that you both changed…' : null);
   const choice = (taken: ConflictChoice) => ({ disabled: isBusy, onClick: () => onResolve(conflict, taken, chosen) });
   return (

@@ -40,7 +40,8 @@ async function merge(attempts: MergeConflict[][], more: Partial<MergeLoopOptions
 test('a library’s own files are joined on the way, components are combined, and then the merge goes through', async () => {
   const onProgress = vi.fn();
   const lock = conflict('library:package-lock.json', '');
-  const files = [lock, conflict('library:src', ''), conflict('library:package.json', '')];
+  const shared = { ...conflict('shared', ''), isLoose: true };
+  const files = [lock, conflict('library:src', ''), shared, conflict('library:package.json', '')];
   const conflicts = [conflict('Button'), ...files, conflict('recipe:Card', '')];
   expect(await merge([conflicts], { onProgress })).toEqual({
     merged: true,
@@ -48,6 +49,7 @@ test('a library’s own files are joined on the way, components are combined, an
       'Packages (package.json)',
       'Packages (package-lock.json)',
       'Shared code (src)',
+      'shared',
       'react/Button',
       'recipe:Card',
     ],
@@ -57,6 +59,7 @@ test('a library’s own files are joined on the way, components are combined, an
       'push library:package.json',
       'push library:package-lock.json',
       'push library:src',
+      'push shared',
       'combine Button',
       'push Button',
       'combine recipe:Card',

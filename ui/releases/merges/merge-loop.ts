@@ -73,15 +73,15 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
     const refusal = refusalOf?.(outcome.conflicts) ?? null;
     if (refusal !== null) return end(refusal);
 
-    const isBuildFile = ({ name }: MergeConflict) => isInfrastructureSyncName(name);
-    for (const conflict of outcome.conflicts.filter(isBuildFile).sort(packagesFirst)) {
+    const isJoined = ({ name, isLoose }: MergeConflict) => isLoose || isInfrastructureSyncName(name);
+    for (const conflict of outcome.conflicts.filter(isJoined).sort(packagesFirst)) {
       const label = unitLabel(conflict.name);
       onProgress(`You both changed ${label}. Putting both together…`);
       const files = await push(conflict, summaryOf(conflict));
       rebased.add(inPlatform(conflict, label));
       for (const file of files.kept) kept.add(inPlatform(conflict, file));
     }
-    const units = outcome.conflicts.filter((conflict) => !isBuildFile(conflict));
+    const units = outcome.conflicts.filter((conflict) => !isJoined(conflict));
     const hindrance = await combineUnits(units, options, (conflict) =>
       rebased.add(inPlatform(conflict, conflict.name)),
     );
