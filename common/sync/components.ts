@@ -113,8 +113,8 @@ export interface ComponentSyncResult {
   invalidSpecs?: { name: string; platform: string; message: string }[];
   /** What can't be synced as it is, here or in the cloud, and why. Left out where there is nothing. */
   leftOut?: { name: string; platform: string; message: string }[];
-  /** Files that can't travel, though the rest of their units does. Left out where there are none. */
-  leftBehind?: { name: string; platform: string; message: string }[];
+  /** Files that can't travel, though the rest of their units does, with their paths in the project. Left out where there are none. */
+  leftBehind?: { name: string; platform: string; message: string; file?: string }[];
   /** What was changed here on a branch that doesn't take it, as a protected one: it waits for a new branch. */
   heldBack?: { name: string; platform: string }[];
   /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */

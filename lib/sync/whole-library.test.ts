@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
@@ -166,6 +166,7 @@ test('files among the components that belong to none arrive with them', async ()
 
 test('only a file that is gone is a deleted one', async () => {
   const keys = ['latin.css', 'grown.json', 'linked.ts', 'ignored.md'];
+  const long = `${'ü'.repeat(120)}.ts`;
   const [mira, noor] = await twoCopies(
     Object.fromEntries([...keys.map((key) => [`${COMPONENTS}/Button/${key}`, key]), [source('Button'), '']]),
   );
@@ -175,13 +176,20 @@ test('only a file that is gone is a deleted one', async () => {
   await truncate(at('grown.json'), 10 * 1024 * 1024 + 1);
   await rm(at('linked.ts'));
   await symlink('/etc/hostname', at('linked.ts'));
-  await mira.folder.lay({ '.gitignore': 'ignored.md\n', [source('Button')]: 'edited' });
+  await mira.folder.lay({
+    '.gitignore': 'ignored.md\n',
+    [source('Button')]: 'edited',
+    [`${COMPONENTS}/Button/${long}`]: '',
+  });
   const { leftBehind = [] } = await mira.sync();
   expect(leftBehind.map(({ message }) => message.split(' ')[0]).sort()).toEqual([
     'grown.json',
     'ignored.md',
     'linked.ts',
+    long,
   ]);
+  // Studios of before never get over a name that they can't write.
+  expect(Object.keys(readUnit(project, 'Button') ?? {})).not.toContain(long);
   await noor.sync();
   expect(await noor.folder.text(source('Button'))).toBe('edited');
   expect(await readFile(noor.folder.at(`${COMPONENTS}/Button/latin.css`))).toEqual(latin);
@@ -247,11 +255,13 @@ test('one unit that can’t be read, written or taken holds up no other', async 
   const [mira, noor] = await twoCopies({ [source('Button')]: 'one', [source('Card')]: 'one', [source('Tag')]: 'one' });
   await rm(dirname(mira.folder.at(source('Button'))), { recursive: true });
   await symlink(mira.folder.at('platforms'), dirname(mira.folder.at(source('Button'))));
+  await symlink(mira.folder.at('platforms'), mira.folder.at(`${COMPONENTS}/Linked`));
   const long = `${'ü'.repeat(124)}.ts`;
-  await noor.folder.lay({ [source('Button')]: 'two', [source('Card')]: 'two', [`${COMPONENTS}/Tag/${long}`]: '' });
+  await noor.folder.lay({ [source('Button')]: 'two', [source('Card')]: 'two' });
+  writeUnit(project, 'Tag', { 'Tag.tsx': 'one', [long]: '' });
   await noor.sync();
   const pass = await mira.sync();
-  expect(names(pass.leftOut)).toEqual(['Button']);
+  expect(names(pass.leftOut)).toEqual(['Button', 'Linked']);
   expect(names(pass.pulled)).toEqual(['Card', 'Tag']);
   expect(await mira.folder.files(`${COMPONENTS}/Tag`)).toEqual(['Tag.tsx', long]);
 

@@ -47,6 +47,13 @@ export function componentUnits(
     });
   };
 
+  /** They can't travel, which nobody would hear of otherwise. */
+  const linkedFoldersIn = (base: string) => {
+    if (sharesFolder(conventions)) return [];
+    const links = entriesOf(base).filter((entry) => entry.isSymbolicLink() && isAddressableComponentName(entry.name));
+    return links.map(({ name }) => name).filter((name) => entriesOf(join(base, name)).length > 0);
+  };
+
   const flatKeys = (folder: string, dirName: string) => {
     const chain = rules.chainFor(folder);
     const files = entriesOf(folder).filter((entry) => entry.isFile());
@@ -58,6 +65,7 @@ export function componentUnits(
     list: () => [
       ...namesIn(componentsDir),
       ...sharedFoldersIn(componentsDir),
+      ...linkedFoldersIn(componentsDir),
       ...[...namesIn(recipesDir), ...sharedFoldersIn(recipesDir)].map((name) => RECIPE_PREFIX + name),
     ],
     place: (name) => {

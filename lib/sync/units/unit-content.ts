@@ -23,8 +23,8 @@ export interface FileReading {
 
 /** What a unit holds here, by the keys of its files. */
 export interface Reading extends ReadonlyMap<string, FileReading> {
-  /** The keys of files that would belong to it and are too large. */
-  readonly tooLarge?: readonly string[];
+  /** The files that would belong to it and can't travel. */
+  readonly leftBehind?: readonly { key: string; cause: 'size' | 'name' }[];
 }
 
 /** Leaves out of a text what belongs to this machine only. */

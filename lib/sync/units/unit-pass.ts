@@ -8,6 +8,7 @@ import { isInfrastructureSyncName, PLATFORM_FILE_UNIT, SOURCES_UNIT } from '../.
 import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
@@ -218,21 +219,21 @@ class UnitPass {
   }
 
   #tellWhatStays({ name, found, stays, base }: UnitState): void {
-    const { tooLarge = [] } = found;
-    const { platform, library } = this.#copy;
-    const others = Object.keys(stays).filter(
-      (key) => !tooLarge.includes(key) && Object.hasOwn(base?.here ?? stays, key),
-    );
-    const messages = [
-      ...tooLarge.map((key) => `${key} is larger than 10 MB, so ${teamsVersion(key, stays)}. Make it smaller.`),
-      ...library.files
-        .inUse(name, others)
-        .map(
-          (key) =>
-            `${key} is a link or ignored by git, so ${teamsVersion(key, stays)}. Delete it to remove it for all.`,
-        ),
-    ];
-    const told = messages.map((message) => ({ name, platform, message }));
+    const { leftBehind = [] } = found;
+    const { platform, library, projectRoot } = this.#copy;
+    const isTold = (key: string) => leftBehind.some((file) => file.key === key);
+    const others = Object.keys(stays).filter((key) => !isTold(key) && Object.hasOwn(base?.here ?? stays, key));
+    const hidden = library.files.inUse(name, others).map((key) => ({ key, cause: 'place' as const }));
+    const told = [...leftBehind, ...hidden].map(({ key, cause }) => {
+      const [fault, remedy] = CAUSES[cause];
+      const path = library.files.pathOf(name, key);
+      return {
+        name,
+        platform,
+        message: `${key} ${fault}, so ${teamsVersion(key, stays)}. ${remedy}`,
+        ...(path !== null && { file: portableRelative(projectRoot, path) }),
+      };
+    });
     if (told.length > 0) this.#result.leftBehind = [...(this.#result.leftBehind ?? []), ...told];
   }
 
@@ -240,6 +241,13 @@ class UnitPass {
     this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#copy.platform, message }];
   }
 }
+
+/** What is wrong with a file that stays behind, and the way out. */
+const CAUSES = {
+  size: ['is larger than 10 MB', 'Make it smaller.'],
+  name: ['has a name that is too long', 'Give it a shorter one.'],
+  place: ['is a link or ignored by git', 'Delete it to remove it for all.'],
+} as const;
 
 const teamsVersion = (key: string, stays: Manifest) =>
   Object.hasOwn(stays, key) ? 'your team keeps the last version that it got' : 'your team doesn’t get it';

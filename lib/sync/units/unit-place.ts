@@ -4,7 +4,7 @@
  */
 import { lstatSync } from 'node:fs';
 import { chmod, rmdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { requireInside } from '../../components/rendering-files.ts';
@@ -114,6 +114,9 @@ export function nowhere(name: string, folder: string): UnitPlace {
 
 const RECEIVED = { isOwn: false };
 
+/** Studios of before write a file under a longer name first. What they can't write ends each of their passes. */
+const MAX_NAME_BYTES = 255 - '.corvalen.tmp'.length;
+
 /** Beyond these, files are data and no design system's. */
 const MAX_FILES = 5000;
 const MAX_BYTES = 100 * 1024 * 1024;
@@ -123,12 +126,15 @@ export function readUnit(place: UnitPlace): Reading {
   if (place.ownsFolder && lstatSync(place.folder, { throwIfNoEntry: false })?.isSymbolicLink()) {
     throw new LeftOutError(`The folder of ${place.name} is a link, so it is not synced. Put the folder itself there.`);
   }
-  const tooLarge: string[] = [];
+  const leftBehind: NonNullable<Reading['leftBehind']>[number][] = [];
   const found = place.keys().flatMap((key) => {
     const path = join(place.folder, key);
     const stats = fileStats(path);
-    if (stats && stats.size > MAX_FILE_BYTES) tooLarge.push(key);
-    return stats && stats.size <= MAX_FILE_BYTES ? [{ key, path, stats }] : [];
+    if (!stats) return [];
+    const isTooLong = Buffer.byteLength(basename(key)) > MAX_NAME_BYTES;
+    if (!isTooLong && stats.size <= MAX_FILE_BYTES) return [{ key, path, stats }];
+    leftBehind.push({ key, cause: isTooLong ? 'name' : 'size' });
+    return [];
   });
   if (found.length > MAX_FILES || found.reduce((sum, { stats }) => sum + stats.size, 0) > MAX_BYTES) {
     throw new LeftOutError(
@@ -140,7 +146,7 @@ export function readUnit(place: UnitPlace): Reading {
     const reading = readingOf(path, place.travelling, stats);
     if (reading) readings.set(key, reading);
   }
-  return Object.assign(readings, { tooLarge });
+  return Object.assign(readings, { leftBehind });
 }
 
 /** Whether a unit is here. Whoever looks at one that can't travel hears why. */
