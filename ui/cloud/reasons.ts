@@ -90,7 +90,7 @@ function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummar
     add('held-back', `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`);
   }
   const { tooLarge = [] } = snapshot && 'files' in snapshot ? snapshot : {};
-  for (const path of tooLarge) {
+  for (const path of tooLarge.filter((one) => !leftBehind.some(({ file }) => file === one))) {
     add(
       'left-out',
       `${path} is larger than 10 MB, so new copies and builds don’t get it. Make it smaller, or name it in a .gitignore.`,
@@ -117,5 +117,9 @@ export function chipOf(reasons: readonly Reason[], branch: string) {
 }
 
 export const glanceOf = ({ kind, message }: Reason): string => WORDS[kind].glance ?? message;
+
+/** What couldn't be sent, and what to do about it, where "At a glance" only says that there is something. */
+export const notSent = (reasons: readonly Reason[]): string[] =>
+  reasons.filter(({ kind }) => WORDS[kind].glance === NOT_SENT).map(({ message }) => message);
 
 const messagesOf = (reasons: readonly Reason[]) => reasons.map(({ message }) => message).join('\n\n');

@@ -2,6 +2,7 @@ import '../shell/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import type { DistributionTarget, Release } from '../../common/releases/releases.ts';
+import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { backgroundSync } from '../cloud/background-sync.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
@@ -128,6 +129,25 @@ test('what looks like older files of git’s can be sent as the designer’s own
   backgroundSync.set({ obstacle: 'session-ended', error: 'Your session has ended.' });
   await expect.element(button('Sign in again')).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
+});
+
+test('a file that can’t travel is named where the page and the form tell of it, until it can', async () => {
+  onTestFinished(() => backgroundSync.set({ lastSummary: null }));
+  const tokens = { pushed: 0, pulled: 0, written: [], unrepresentable: [], texts: [] };
+  const nothing = { pushed: [], pulled: [], conflicts: [], unchanged: [] };
+  const file = 'platforms/react/ds-lib/src/components/Card/hero.png';
+  const leftBehind = [{ name: 'Card', platform: 'react', file, message: 'hero.png is larger than 10 MB.' }];
+  const snapshot: SnapshotPublication = { published: false, reason: 'unchanged', files: 9, tooLarge: [file] };
+  show();
+  await button('Publish a version').click();
+  await expect.element(page.getByRole('textbox', { name: 'Version' })).toHaveFocus();
+  backgroundSync.set({ lastSummary: { tokens, components: { ...nothing, leftBehind }, snapshot } });
+  for (const place of [page.getByRole('complementary'), page.getByRole('alert')]) {
+    await expect.element(place.getByText(/hero\.png/)).toHaveTextContent('Card: hero.png is larger than 10 MB.');
+  }
+  expect(await accessibilityFaults()).toEqual([]);
+  backgroundSync.set({ lastSummary: { tokens, components: nothing } });
+  await vi.waitFor(() => expect(page.getByText(/hero\.png/).elements()).toEqual([]));
 });
 
 test('releases that can’t be had are no reason to believe that there are none', async () => {

@@ -4,7 +4,7 @@ import { counted } from '../../../common/text/counted.ts';
 import { branches } from '../../branches/branches.ts';
 import { backgroundSync, type SyncSummary } from '../../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../../cloud/cloud-sync.ts';
-import { glanceOf, reasonsOf } from '../../cloud/reasons.ts';
+import { glanceOf, notSent, reasonsOf } from '../../cloud/reasons.ts';
 import { useStore } from '../../store/store.ts';
 import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
@@ -14,6 +14,8 @@ import { timeAgo } from '../stage/copy-texts.ts';
 import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { otherCopies } from '../work/other-copies.tsx';
+
+const MOST_NAMED = 3;
 
 /** The whole way in a few facts. */
 export function AtAGlance() {
@@ -62,7 +64,9 @@ function LastCheck() {
   const copies = useStore(keptCopies, (now) => now.folders);
   const conflicts = useStore(cloudSync, (now) => now.conflicts.length);
   const { lastSyncedAt, lastSummary } = state;
-  const reason = reasonsOf(state).find(({ kind }) => kind !== 'conflict');
+  const reasons = reasonsOf(state);
+  const reason = reasons.find(({ kind }) => kind !== 'conflict');
+  const unsent = notSent(reasons);
   const news = !reason && lastSummary && newsOf(lastSummary, conflicts);
   return (
     <Fact name="Last check" value={lastSyncedAt === null ? 'not yet' : timeAgo(lastSyncedAt)}>
@@ -71,6 +75,12 @@ function LastCheck() {
           {glanceOf(reason)}
         </dd>
       )}
+      {unsent.slice(0, MOST_NAMED).map((message) => (
+        <dd key={message} className="at-a-glance__more">
+          {message}
+        </dd>
+      ))}
+      {unsent.length > MOST_NAMED && <dd className="at-a-glance__more">…and {unsent.length - MOST_NAMED} more</dd>}
       {news && <dd className="at-a-glance__more">{news}</dd>}
       {conflicts > 0 && (
         <dd>

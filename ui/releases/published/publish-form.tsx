@@ -1,6 +1,10 @@
 import { type FormEvent, useEffect, useId, useRef } from 'react';
+import { branchesNow } from '../../branches/branches.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
+import { reasonsOf } from '../../cloud/reasons.ts';
 import { Alert, Button, Checkbox, Label, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { leftOutOf } from './left-out.ts';
 import { closePublishForm, publish, published } from './published-releases.ts';
 import { distributionTargetLabel } from './release-texts.ts';
 import { TargetChoice } from './target-choice.tsx';
@@ -94,9 +98,23 @@ export function PublishForm() {
   );
 }
 
+/** Whoever mends what was named sees that it is. */
+function lookAgainAfterEachPass(): () => void {
+  let last = backgroundSync.get().lastSummary;
+  return backgroundSync.subscribe(() => {
+    const now = backgroundSync.get();
+    const isNews = now.lastSummary !== last;
+    last = now.lastSummary;
+    // Until then the form waits for a pass of its own.
+    if (!isNews || published.get().isSuggesting) return;
+    published.set({ leftOut: leftOutOf({ branch: branchesNow().current, reasons: reasonsOf(now) }) });
+  });
+}
+
 /** A version never changes, so nobody should find out afterwards. */
 function LeftOut() {
   const leftOut = useStore(published, (now) => now.leftOut);
+  useEffect(lookAgainAfterEachPass, []);
   if (leftOut.length === 0) return null;
   const more = leftOut.length - MOST_NAMED;
   return (
