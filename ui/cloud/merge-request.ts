@@ -36,8 +36,7 @@ export async function combineVersions(
     return { how: 'failed', reason: `The agent works on the active platform, and that isn’t ${platform}.` };
   }
   const [theirs, mine] = [textsOf(files, 'theirs'), textsOf(files, 'mine')];
-  // Pictures were chosen, not combined.
-  if (isSameValue(theirs, mine)) return { how: 'finished' };
+  if (!isForAgent(files)) return { how: 'finished' };
   const end = await errand({
     request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', theirs, mine }),
     activity: `Combining both versions of ${dirName}…`,
@@ -50,6 +49,10 @@ export async function combineVersions(
   if (!isFinished) return end;
   return { how: 'failed', reason: `It left ${left.join(', ')} as you had it, without their change.` };
 }
+
+/** Pictures are chosen, not combined. */
+export const isForAgent = (files: readonly ComparedFile[]): boolean =>
+  !isSameValue(textsOf(files, 'theirs'), textsOf(files, 'mine'));
 
 /** What one side alone has changed is in place already, and only that side's. */
 function textsOf(files: readonly ComparedFile[], side: FileSide): UnitTexts {

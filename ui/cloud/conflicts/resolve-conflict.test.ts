@@ -175,3 +175,13 @@ test('with the combined code goes the picture that was chosen, and what one side
   const chosen = { 'hero.png': 'their \0 hero', 'icon.png': 'my \0 icon' };
   expect(readUnit(project, 'Button')).toMatchObject({ ...theirs, ...mine, 'Button.tsx': 'both', ...chosen });
 });
+
+test('where only a picture was to be chosen, no agent is told to have combined anything', async () => {
+  const same = { 'Button.tsx': 'shared', 'Button.css': 'shared' };
+  const { conflict } = await inConflict(
+    { [`${BUTTON}/hero.png`]: 'my \0 hero' },
+    { ...same, 'hero.png': 'their \0 hero' },
+  );
+  const { notice } = await resolveSyncConflict(conflict, 'rebase', { 'hero.png': 'theirs' });
+  expect(notice).toMatch(/^Button \(react\) has the pictures that you chose\. What was here before is kept/);
+});

@@ -2,7 +2,7 @@ import type { ComponentConflict, ComponentSyncResult, FileChoice } from '../../.
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { openBothVersions, readUnitFiles, resolveComponentConflict, syncComponents } from '../../bridge/sync.ts';
 import { noteCopies, whereCopiesLie } from '../../workspace/library-files.ts';
-import { combineVersions } from '../merge-request.ts';
+import { combineVersions, isForAgent } from '../merge-request.ts';
 import { type ConflictChoice, conflictKey, theirVersion } from './conflict-list.ts';
 
 export interface ConflictOutcome {
@@ -54,7 +54,7 @@ export async function resolveSyncConflict(
   }
   await resolveComponentConflict({ ...theirs, resolution: 'mine' });
   return push(conflict, replacedIn, {
-    done: `${label} was combined by the agent`,
+    done: isForAgent(files) ? `${label} was combined by the agent` : `${label} has the pictures that you chose`,
     pushed: ({ version, bump }) => ` and pushed as v${version}${bump}.`,
   });
 }
@@ -79,7 +79,7 @@ async function push(
     const notice = `${done} — it will push on the next sync.${copies} This one has failed: ${cloudFailureText(error)}`;
     return { notice, isFailure: true, conflicts: [] };
   }
-  const { conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = result;
+  const { conflicts, invalidSpecs = [], leftOut = [], heldBack = [], unchanged } = result;
   const isUnit = (other: { name: string; platform: string }) => conflictKey(other) === conflictKey({ name, platform });
   const sent = result.pushed.find(isUnit);
   if (sent) {
@@ -98,8 +98,10 @@ async function push(
     };
   }
   const hindrance = [...invalidSpecs, ...leftOut].find(isUnit)?.message;
+  // What was chosen may be what the cloud has.
+  const isThere = unchanged.includes(name);
   const notice = hindrance
     ? `${done}, but it can't be pushed yet: ${hindrance}`
-    : `${done} — it will push on the next sync.`;
+    : `${done}${isThere ? '.' : ' — it will push on the next sync.'}`;
   return { notice: notice + copies, isFailure: hindrance !== undefined, conflicts };
 }
