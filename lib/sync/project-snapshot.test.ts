@@ -123,6 +123,21 @@ test('each copy adds its own changes to what the others have published', async (
   expect(['docs/a.md', 'docs/old.md', 'docs/new.md', 'logo.svg'].map(textOf)).toEqual(['two', 'none', 'new', 'mira']);
 });
 
+test('a release has the brand that is chosen where it is cut, though a teammate has looked at another one since', async () => {
+  const brands = 'tokens/brands.json';
+  const looking = (active: string) => ({ [brands]: { active, brands: ['acme', 'globex'] } });
+  const mira = await freshCopy(cloud, project, looking('acme'));
+  await publish(mira);
+  const { [brands]: acme } = project.snapshot ?? {};
+  const noor = await freshCopy(cloud, project, looking('acme'), 'Noor Haddad');
+  await publish(noor);
+  await noor.folder.lay(looking('globex'));
+  await publish(noor);
+  expect(project.snapshot?.[brands]).not.toEqual(acme);
+  await publish(mira, { isAfresh: true });
+  expect(project.snapshot?.[brands]).toEqual(acme);
+});
+
 test('what another copy has written over at the same moment is published again', async () => {
   const mira = await freshCopy(cloud, project, { 'docs/a.md': 'one' });
   const before = project.snapshot;

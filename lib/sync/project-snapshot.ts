@@ -9,8 +9,10 @@ import { isSameValue, ownMember } from '../../common/values/records.ts';
 import { isMissing } from '../account/control-plane.ts';
 import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
+import { resolveProjectPaths } from '../layout/project-paths.ts';
 import type { Copy, LocalCopy } from './copy.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { type FolderFiles, isGone, readFolder } from './snapshot/folder-files.ts';
@@ -34,6 +36,8 @@ export interface ReadyFolder extends FolderFiles {
   gitHead: string | null;
   last: PublicationNote;
   isTeams: (path: string) => boolean;
+  /** A release is built in the brand that is chosen where it is cut: the file that says so. */
+  choice: string | null;
 }
 
 /** The list is long, and rarely changes behind this copy's back. */
@@ -66,7 +70,8 @@ export async function readyForPublication(
   // As the check before has just seen it.
   const { gitHead = null } = copyNotes(copy.index);
   const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
-  return { ...folder, putBack, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
+  const choice = isAfresh ? portableRelative(projectRoot, resolveProjectPaths(projectRoot).brandsJsonPath) : null;
+  return { ...folder, putBack, fingerprint, gitHead, last, isTeams: await teamFiles(copy), choice };
 }
 
 /** What git has put back since it was published from another commit. One that was dropped for good has no say. */
@@ -92,7 +97,7 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, putBack, isTeams, fingerprint } = folder;
+  const { places, putBack, isTeams, fingerprint, choice } = folder;
   const leftOut = [...folder.tooLarge, ...putBack];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !putBack.includes(path)));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
@@ -105,7 +110,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
     const list = await fetchList(copy);
     before ??= list;
     const files = asKnownHere(own, list, last);
-    const joined = joinLists(list, last, { files, leftOut, isTeams });
+    const joined = joinLists(list, last, { files, leftOut, isTeams, choice });
     // The ignore file may just have been made.
     if (Object.keys(joined).every((path) => path === '.gitignore')) {
       throw new Error('The project has no source files to publish.');
