@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudProject, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
 import { publishFolder, readyForPublication } from './project-snapshot.ts';
@@ -164,6 +164,13 @@ test('what a studio publishes that doesn’t get the team’s picture gives way 
   const { [picture]: newer } = project.snapshot ?? {};
   expect(newer).not.toEqual(older?.[picture]);
   project.snapshot = older;
+  await publish(noor, { isAfresh: true });
+  expect(project.snapshot?.[picture]).toEqual(newer);
+
+  // It leaves pictures out of the versions that it sends.
+  writeUnit(project, 'Card', { 'Card.tsx': '' });
+  await noor.sync();
+  project.snapshot = {};
   await publish(noor, { isAfresh: true });
   expect(project.snapshot?.[picture]).toEqual(newer);
 });

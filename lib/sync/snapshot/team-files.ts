@@ -30,7 +30,8 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
         const base = usableBase(stored);
         if (!base?.baseVersion) continue;
         await passingOver(async () => {
-          for (const key of Object.keys(base.files)) add(files.pathOf(name, key));
+          // Also the pictures that stay beside a version of an older studio, which leaves them out.
+          for (const key of Object.keys({ ...base.files, ...base.here })) add(files.pathOf(name, key));
           if (base.specSha) add(await specs.pathOf(name));
         });
       }
