@@ -5,6 +5,7 @@ import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import {
+  branchOf,
   type CloudProject,
   readUnit,
   recreateProject,
@@ -352,6 +353,26 @@ test('a picture travels with its component, and a studio that leaves it out dele
   await mira.sync();
   await noor.sync();
   expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'later.png', 'other.png']);
+});
+
+test('a picture that an older studio has left out reaches whoever comes next, if its component names it', async () => {
+  const source = (label: string) => `import hero from './hero.png';\n${label}\n`;
+  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: source('one'), [`${BUTTON}/hero.png`]: 'a \0 hero' });
+  await mira.sync();
+  const main = branchOf(project, 'main');
+  main.isProtected = true;
+  writeUnit(project, 'Button', { 'Button.tsx': source('two') });
+  const refused = await mira.sync();
+  expect(names(refused.pulled)).toEqual(['Button']);
+  expect(refused).not.toHaveProperty('heldBack');
+
+  main.isProtected = false;
+  writeUnit(project, 'Button', { 'Button.tsx': source('three') });
+  await mira.sync();
+  const noor = await copyWith();
+  await noor.sync();
+  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'hero.png']);
+  for (const copy of [mira, noor]) expect(await copy.sync()).toMatchObject({ pushed: [], pulled: [] });
 });
 
 test('a copy on Windows goes without the files that it can’t have, names them, and takes them from nobody', async () => {

@@ -1,4 +1,5 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
+import { basename } from 'node:path';
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
@@ -60,7 +61,25 @@ export class UnitExchange {
       (await this.take(unit, await withoutDeleted(unit, this.#copy.library.files, this.#copy.transport)))
     ) {
       this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
+      await this.#sendPicturesAgain(unit.name, unit.head as Head);
     } else this.#result.unchanged.push(unit.name);
+  }
+
+  /**
+   * Older studios leave pictures out of their versions. Whoever gets the unit for the first time would go without those
+   * that its texts name.
+   */
+  async #sendPicturesAgain(name: string, head: Head): Promise<void> {
+    const unit = await this.#memory.look(name, head);
+    const beside = Object.keys(unit.base?.here ?? {}).filter((key) => !Object.hasOwn(head.manifest, key));
+    if (beside.length === 0 || decide(unit) !== 'unchanged') return;
+    const contents = Object.values(this.#copy.library.files.read(name));
+    const isNamed = (key: string) => contents.some((text) => typeof text === 'string' && text.includes(basename(key)));
+    if (!beside.some((key) => unit.found.get(key)?.isText === false && isNamed(key))) return;
+    const { heldBack } = this.#result;
+    await this.#push(unit, 1);
+    // Nobody here has changed anything that could wait.
+    if (!heldBack) delete this.#result.heldBack;
   }
 
   /**
