@@ -10,7 +10,13 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { readSettings } from '../lib/settings/settings-store.ts';
 import { type Copy, openCopy } from '../lib/sync/copy.ts';
 import { checkOutProject } from '../lib/sync/project-checkout.ts';
-import { isOnMain, publishFolder, readyForPublication, SnapshotLimitError } from '../lib/sync/project-snapshot.ts';
+import {
+  isListDue,
+  isOnMain,
+  publishFolder,
+  readyForPublication,
+  SnapshotLimitError,
+} from '../lib/sync/project-snapshot.ts';
 import { unlessQuiet } from '../lib/sync/quiet-copy.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { type Desktop, ok, serve } from './serve.ts';
@@ -56,7 +62,8 @@ async function publishProject(
         throw error;
       });
     const isUnchanged = (found: Awaited<ReturnType<typeof find>>) => found instanceof Error || 'published' in found;
-    const ready = isBackground ? await unlessQuiet(copy, 'publication', find, isUnchanged) : await find(copy);
+    const ready =
+      isBackground && !isListDue(copy) ? await unlessQuiet(copy, 'publication', find, isUnchanged) : await find(copy);
     if (ready instanceof Error) throw ready;
     return { copy, ready };
   };

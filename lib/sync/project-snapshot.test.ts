@@ -6,7 +6,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { type CloudProject, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
-import { publishFolder, readyForPublication } from './project-snapshot.ts';
+import { isListDue, publishFolder, readyForPublication } from './project-snapshot.ts';
 import { requireRoom, snapshotLimits } from './snapshot/snapshot-rules.ts';
 
 let cloud: CloudServer;
@@ -121,6 +121,24 @@ test('each copy adds its own changes to what the others have published', async (
   await noor.folder.lay({ 'docs/new.md': 'new' });
   await publish(noor);
   expect(['docs/a.md', 'docs/old.md', 'docs/new.md', 'logo.svg'].map(textOf)).toEqual(['two', 'none', 'new', 'mira']);
+});
+
+test('the list is read again soon after a change, and rarely otherwise', async () => {
+  const { folder, config } = await freshCopy(cloud, project, { 'docs/a.md': 'one' });
+  let minutes = 0;
+  const isDueAfter = async (more: number) => {
+    minutes += more;
+    return isListDue(await openCopy(folder.root, { ...config, now: () => minutes * 60_000 }));
+  };
+  const look = async () => {
+    const copy = await openCopy(folder.root, { ...config, now: () => minutes * 60_000 });
+    const ready = await readyForPublication(copy);
+    if (!('published' in ready)) await publishFolder(copy, ready);
+  };
+  await look();
+  expect([await isDueAfter(0.4), await isDueAfter(0.2)]).toEqual([false, true]);
+  await look();
+  expect([await isDueAfter(4.9), await isDueAfter(0.2)]).toEqual([false, true]);
 });
 
 test('a release has the brand that is chosen where it is cut, though a teammate has looked at another one since', async () => {

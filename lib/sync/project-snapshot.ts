@@ -42,12 +42,17 @@ export interface ReadyFolder extends FolderFiles {
 
 /** The list is long, and rarely changes behind this copy's back. */
 const READ_AGAIN_MS = 5 * 60_000;
+/** Whoever has made the change that has just come here publishes too, and an older studio only its own folder. */
+const READ_AFTER_CHANGE_MS = 30_000;
 /** Longer than anybody takes to publish. */
 const CONTESTED_MS = 15 * 60_000;
 const MAX_ATTEMPTS = 4;
 
-/** When each project's list was last read. */
-const readAt = new Map<string, number>();
+/** When each project's list is to be read again. There is no time for one that is yet to be published. */
+const dueAt = new Map<string, number>();
+
+export const isListDue = ({ projectRoot, now = Date.now }: LocalCopy): boolean =>
+  now() > (dueAt.get(projectRoot) ?? Number.POSITIVE_INFINITY);
 
 /**
  * What there is to publish, or why nothing is. Belongs in the sync's turn, unlike the upload: a folder that is half on
@@ -57,13 +62,14 @@ export async function readyForPublication(
   copy: LocalCopy,
   { isAfresh = false } = {},
 ): Promise<ReadyFolder | Exclude<SnapshotPublication, { published: true }>> {
-  const { projectRoot, now = Date.now } = copy;
+  const { projectRoot } = copy;
   if (!isOnMain(copy)) return { published: false, reason: 'not_main' };
   const last = await readPublicationNote(projectRoot);
   const folder = await readFolder(projectRoot);
   const fingerprint = snapshotFingerprint(folder.files);
-  const isDue = isAfresh || now() - (readAt.get(projectRoot) ?? 0) > READ_AGAIN_MS;
+  const isDue = isAfresh || !dueAt.has(projectRoot) || isListDue(copy);
   if (fingerprint === last.fingerprint && last.files && !isDue) return unchanged(folder.files, folder);
+  dueAt.delete(projectRoot);
   // After the look: a checkout that comes meanwhile is seen as well.
   if (!(await isSettledCopy(copy))) return { published: false, reason: 'unsettled' };
   requireRoom(folder.files);
@@ -116,7 +122,8 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
       throw new Error('The project has no source files to publish.');
     }
     if (isSameValue(joined, list) || attempt === MAX_ATTEMPTS) {
-      readAt.set(projectRoot, now());
+      const hasChanged = fingerprint !== last.fingerprint;
+      dueAt.set(projectRoot, now() + (hasChanged ? READ_AFTER_CHANGE_MS : READ_AGAIN_MS));
       const changes = changesSince(before, joined, last, now());
       const kept = leftOut.flatMap((path) => [[path, ownMember(last.files ?? {}, path)] as const]);
       const known = Object.fromEntries([...Object.entries(files), ...kept.filter(([, entry]) => entry)]);
