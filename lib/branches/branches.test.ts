@@ -1,4 +1,4 @@
-import { chmod, stat } from 'node:fs/promises';
+import { chmod, rm, stat } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CopyProgress } from '../../common/sync/branches.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
@@ -71,6 +71,25 @@ test('a branch without a component takes it off the disk, and back on "main" eve
   expect((await stat(folder.at(script))).mode & 0o111).toBe(0o111);
   const { components, tokens } = await sync();
   expect([components.pushed, tokens.pushed, sent() - asked]).toEqual([[], 0, 0]);
+});
+
+test('where one copy has a file, another may have a folder of that name, there and back again', async () => {
+  const notes = `${COMPONENTS}/Button/notes`;
+  const { root, config, folder, sync } = await open({ [notes]: 'a file' });
+  await createBranch(await openCopy(root, config), 'draft');
+  await rm(folder.at(notes));
+  await folder.lay({ [`${notes}/inner.md`]: 'in a folder' });
+  await sync();
+  for (const [branch, file] of [
+    ['main', notes],
+    ['draft', `${notes}/inner.md`],
+    ['main', notes],
+  ] as const) {
+    expect(await switchBranch(await openCopy(root, config), branch)).toMatchObject({ ok: true });
+    expect(await folder.files(`${COMPONENTS}/Button`)).toEqual(
+      ['Button.tsx', file.slice(`${COMPONENTS}/Button/`.length)].sort(),
+    );
+  }
 });
 
 test('the files of a branch are fetched side by side', async () => {

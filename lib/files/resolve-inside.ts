@@ -28,7 +28,8 @@ export async function whereItLies(path: string): Promise<string | null> {
   try {
     return await realpath(path);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return null;
+    // The latter where a file lies in whose place a folder is to come.
+    if (!['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code ?? '')) return null;
   }
   const found = await lstat(path).catch(() => null);
   // A link to nothing yet: a write would create the file that it points to.

@@ -98,6 +98,16 @@ export function manifestOf(unit: Reading): Manifest {
   return Object.fromEntries([...unit].map(([key, { sha }]) => [key, sha]));
 }
 
+/** Undefined where nothing is, also because a file lies where the path has a folder. */
+export function lookAt(path: string): Stats | undefined {
+  try {
+    return lstatSync(path, { throwIfNoEntry: false });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOTDIR') return undefined;
+    throw error;
+  }
+}
+
 /** Null for what can't be content, whatever it holds. */
 function contentStats(path: string): Stats | null {
   const stats = fileStats(path);
@@ -105,6 +115,6 @@ function contentStats(path: string): Stats | null {
 }
 
 export function fileStats(path: string): Stats | null {
-  const stats = lstatSync(path, { throwIfNoEntry: false });
+  const stats = lookAt(path);
   return stats?.isFile() ? stats : null;
 }

@@ -2,7 +2,6 @@
  * A unit's place on the disk. Whatever its kind, it is read, put in place and removed here: as a mirror of a version,
  * through the turns of its files, and without touching what no version can hold.
  */
-import { lstatSync } from 'node:fs';
 import { chmod, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
@@ -20,6 +19,7 @@ import {
   type FileReading,
   fileStats,
   holds,
+  lookAt,
   MAX_FILE_BYTES,
   type Reading,
   readingOf,
@@ -123,7 +123,7 @@ const MAX_BYTES = 100 * 1024 * 1024;
 
 export function readUnit(place: UnitPlace): Reading {
   // What lies behind it may be anybody's.
-  if (place.ownsFolder && lstatSync(place.folder, { throwIfNoEntry: false })?.isSymbolicLink()) {
+  if (place.ownsFolder && lookAt(place.folder)?.isSymbolicLink()) {
     throw new LeftOutError(`The folder of ${place.name} is a link, so it is not synced. Put the folder itself there.`);
   }
   const leftBehind: NonNullable<Reading['leftBehind']>[number][] = [];
@@ -163,7 +163,7 @@ export function holdsFiles(place: UnitPlace | null): boolean {
 export function keysInUse({ folder }: UnitPlace, keys: readonly string[]): string[] {
   return keys.filter((key) => {
     const path = manifestKeyPath(folder, key);
-    const stats = path && lstatSync(path, { throwIfNoEntry: false });
+    const stats = path && lookAt(path);
     return stats && !stats.isDirectory();
   });
 }
@@ -352,5 +352,5 @@ function holdsOnly(here: Reading, folder: string, dropped: readonly string[]): b
 }
 
 function isThere(path: string): boolean {
-  return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
+  return lookAt(path) !== undefined;
 }
