@@ -8,6 +8,7 @@ import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 import { backgroundSync, checkNow, followCloud, type SyncSteps, sync } from './background-sync.ts';
 import { cloudSync, reportConflicts } from './cloud-sync.ts';
+import { reasonsOf } from './reasons.ts';
 
 const NO_TOKENS = { pushed: 0, pulled: 0, written: [], unrepresentable: [], texts: [] };
 const NO_COMPONENTS = { pushed: [], pulled: [], conflicts: [], unchanged: [] };
@@ -145,9 +146,11 @@ test('a failure keeps the last summary, and the screens hear of what was written
 
   answers.syncTokens = () => NO_TOKENS;
   answers.syncComponents = () => {
-    throw new Error('The disk is full.');
+    throw Object.assign(new Error('The disk is full.'), { code: 'ENOSPC' });
   };
   await checkNow();
+  // The system's own codes are none that the screens have words for.
+  expect(reasonsOf(backgroundSync.get())).toMatchObject([{ kind: 'failed', message: 'The disk is full.' }]);
   expect(calls).toContain('resumeSync');
   await sync();
   expect(replacedFiles.get().version).toBe(version + 1);

@@ -1,6 +1,6 @@
 /** Keeps the open project in step with the cloud without being asked, and says how it stands. */
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
-import type { SyncObstacle } from '../../common/sync/obstacles.ts';
+import { SYNC_OBSTACLES } from '../../common/sync/obstacles.ts';
 import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { Reason } from '../../common/sync/reasons.ts';
 import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
@@ -123,8 +123,10 @@ async function runPass(options: PassOptions): Promise<SyncSummary | null> {
     if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
     return summary;
   } catch (error) {
-    const { code = null } = error as { code?: SyncObstacle };
-    backgroundSync.set({ error: cloudFailureText(error), obstacle: code });
+    // The system's failures have codes as well.
+    const { code } = error as { code?: string };
+    const obstacle = SYNC_OBSTACLES.find((known) => known === code) ?? null;
+    backgroundSync.set({ error: cloudFailureText(error), obstacle });
     return null;
   }
 }
