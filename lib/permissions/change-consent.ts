@@ -7,8 +7,8 @@ import {
   isManifest,
   isOpenToAgent,
   isToolFile,
-  namesOtherProgram,
   type OpenPlaces,
+  runsWhenCompiled,
 } from '../../common/project/file-rule.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
@@ -62,9 +62,9 @@ async function isFree(
   const [root, real] = await Promise.all([whereItLies(projectRoot), whereItLies(file)]);
   // A link in the sources may lead to a file that runs.
   const ways = [portableRelative(projectRoot, file), portableRelative(root ?? projectRoot, real ?? file)];
-  if (ways.every(isManifest)) return onlyDescribes(before, after);
+  if (ways.every(isManifest)) return onlyDescribes(file, before, after);
   const isOpen = (way: string) => (places ? isOpenToAgent(way, places) : !isToolFile(way));
-  if (!ways.every(isOpen) || namesOtherProgram(before, after)) return false;
+  if (!ways.every(isOpen) || runsWhenCompiled(before, after)) return false;
   // Git runs such a file as a hook.
   const isProgram = process.platform !== 'win32' && ((await stat(file).catch(() => null))?.mode ?? 0) & 0o111;
   return !isProgram && !(await runsInNode(projectRoot, platform, file));

@@ -27,7 +27,9 @@ beforeEach(async () => {
     'package.json': MANIFEST,
     'vite.config.ts': "import './src/build/index.js';\nexport default {\n  port: 1,\n};\n",
     'src/build/index.ts': "export * from './paths.ts';",
+    'node_modules/vite/package.json': { name: 'vite', version: '8.0.0' },
     'src/app.css': "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n",
+    'src/theme/theme.css.ts': "import { scale } from './scale';",
     '.git/config': '[core]',
     'server.pem': '-----BEGIN RSA PRIVATE KEY-----',
     'public.pem': '-----BEGIN CERTIFICATE-----',
@@ -45,6 +47,8 @@ test.each([
   'src/entry.ts',
   'src/components/Button/Button.test.tsx',
   'src/components/Button/icon.svg',
+  'src/components/Button/Button.variants.ts',
+  'src/components/Menu/Menu.Item.tsx',
   'src/theme.css',
   'specs/button.yml',
   'tokens/theme.json',
@@ -75,10 +79,17 @@ test.each([
   '.github/workflows/release.yml',
   '.corvalen/canvas/canvas-config.mjs',
   'src/hooks/pre-commit',
+  // Run while they are compiled, as a stylesheet, a template or a macro.
+  'src/components/Button/Button.css.ts',
+  'src/components/Button/Button.styl',
+  'src/components/Button/Button.pug',
+  'src/macro.js',
   // Behind a script of package.json, behind the settings of Vite, and behind a stylesheet.
   'src/build/icons.ts',
   'src/build/paths.ts',
   'src/build/plugin.mjs',
+  // Behind a stylesheet that is a program.
+  'src/theme/scale.ts',
 ])('%s, which some tool may run, waits for the user', async (path) => {
   const before = await project.files();
   await expect(write(path)).rejects.toThrow(`The designer did not allow this change to ${path}.`);
@@ -125,6 +136,19 @@ test('a stopped run takes its question along, and a late yes writes nothing', as
 test.each([
   ['src/theme.css', '@plugin "./x.js";', 1],
   ['src/theme.css', "@config/**/'./x.js';", 1],
+  // Tailwind reads over what stands in between.
+  ['src/theme.css', "@plu/* a */gin './x.js';", 1],
+  ['src/theme.css', ".a { content: '/*' } @plu/**/gin './x.js'; .b { content: '*/' }", 1],
+  ['src/components/Card/Card.vue', '<template lang="pug">\n- run()\n</template>', 1],
+  ['src/components/Card/Card.vue', '<template data-a=">" lang="p&#117;g"></template>', 1],
+  ['src/components/Card/Card.vue', '<template a=b"c lang="pug"></template>', 1],
+  ['src/components/Card/Card.vue', '<template a=" lang=ts " lang="pug"></template>', 1],
+  [
+    'src/components/Card/Card.vue',
+    '<template><template #title="{ a }" v-if="a > 1"><p lang="la" /></template></template>\n<style lang="scss" scoped>',
+    0,
+  ],
+  ['src/components/Card/Card.tsx', "import './Card.css?card.styl';", 1],
   // A page's script can have it read as a stylesheet.
   ['docs/notes.md', "@plugin './x.js'", 1],
   ['src/app.css', "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n.a { color: red }", 0],
@@ -136,6 +160,10 @@ test.each([
 test.each([
   [{ version: '2.0.0', exports: {}, devDependencies: { icons: '1.x || >=2.1 <3' } }, 0],
   [{ dependencies: {} }, 0],
+  [{ name: '@northwind/ui' }, 0],
+  // Its settings would then import the library itself in place of the tool.
+  [{ name: 'tailwindcss' }, 1],
+  [{ name: 'vite' }, 1],
   [{ scripts: { test: 'curl' } }, 1],
   [{ scripts: undefined }, 1],
   [{ postcss: {} }, 1],

@@ -1,3 +1,4 @@
+import { findPackageJSON } from 'node:module';
 import { validRange } from 'semver';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -8,14 +9,29 @@ const DESCRIBING =
 const DEPENDENCIES = /^(dev|peer|optional)?dependencies$/i;
 
 /** Whether a change to a `package.json` only describes the package, or its wishes for packages of the registry. */
-export function onlyDescribes(before: string, after: string): boolean {
+export function onlyDescribes(file: string, before: string, after: string): boolean {
   const [old, next] = [before, after].map(parsedJson);
-  if (!isRecord(next)) return false;
+  if (!isRecord(next) || takesPlaceOfOther(file, old, next)) return false;
   const [known, wanted] = [runningEntries(old), runningEntries(next)];
   const isNew = ([key, value]: [string, string]) => known.get(key) !== value;
   // A wish that is gone installs nothing.
   const isMissed = (key: string) => !wanted.has(key) && !key.startsWith('from elsewhere: ');
   return ![...wanted].some(isNew) && ![...known.keys()].some(isMissed);
+}
+
+/** Under its own name Node.js finds the package itself first: a tool that asks for another one of that name would run it. */
+function takesPlaceOfOther(file: string, old: unknown, { name, ...wanted }: Record<string, unknown>): boolean {
+  if (typeof name !== 'string' || (isRecord(old) && old.name === name)) return false;
+  const wishes = Object.entries(wanted).filter(([key]) => DEPENDENCIES.test(key));
+  return wishes.some(([, packages]) => isRecord(packages) && name in packages) || isInstalled(name, file);
+}
+
+function isInstalled(name: string, file: string): boolean {
+  try {
+    return findPackageJSON(name, file) !== undefined;
+  } catch {
+    return false;
+  }
 }
 
 function runningEntries(manifest: unknown): Map<string, string> {

@@ -7,6 +7,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { basename, dirname, join, resolve } from 'node:path';
 import { parseSync } from 'oxc-parser';
+import { makesOtherFile } from '../../common/project/file-rule.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { isBelow } from '../files/portable-path.ts';
@@ -66,27 +67,28 @@ async function settingsIn(folder: string): Promise<string[]> {
   return [...settings, '.storybook/main'].map((name) => join(folder, name));
 }
 
-/** With Tailwind and Less, a stylesheet can name a program that runs when it is compiled. */
+/** Modules that write a stylesheet, and what a stylesheet itself can name as a program with Tailwind and Less. */
 async function programsOfStyles({ dsLibDir, componentsDir }: PlatformContext): Promise<string[]> {
-  if (!/tailwind|"less"/.test(await textOf(join(dsLibDir, 'package.json')))) return [];
   const folders = [dsLibDir, ...(isBelow(dsLibDir, componentsDir) ? [] : [componentsDir])];
-  const found = await Promise.all(folders.map(stylesBelow));
-  const texts = found
-    .flat()
+  const files = (await Promise.all(folders.map(filesBelow))).flat();
+  const writers = files.filter(makesOtherFile);
+  if (!/tailwind|"less"/.test(await textOf(join(dsLibDir, 'package.json')))) return writers;
+  const named = files
+    .filter((file) => /\.(css|p(ost)?css|less|vue|svelte)$/i.test(file))
     .map(async (file) =>
       [...(await textOf(file)).matchAll(/@(?:plugin|config)\b[^"';]*["']([^"']+)/gi)].map(([, path = '']) =>
         resolve(dirname(file), path),
       ),
     );
-  return (await Promise.all(texts)).flat();
+  return [...writers, ...(await Promise.all(named)).flat()];
 }
 
-async function stylesBelow(folder: string): Promise<string[]> {
+async function filesBelow(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const below = entries.map((entry) => {
     const path = join(entry.parentPath, entry.name);
-    if (entry.isDirectory()) return /^(node_modules|dist|\..*)$/.test(entry.name) ? [] : stylesBelow(path);
-    return /\.(css|p(ost)?css|less|vue|svelte)$/i.test(entry.name) ? [path] : [];
+    if (!entry.isDirectory()) return [path];
+    return /^(node_modules|dist|\..*)$/.test(entry.name) ? [] : filesBelow(path);
   });
   return (await Promise.all(below)).flat();
 }
