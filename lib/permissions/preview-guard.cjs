@@ -4,7 +4,7 @@
  * settings. Plain JavaScript, since a library may run on an old Node.js.
  */
 const fs = require('node:fs');
-const { syncBuiltinESMExports } = require('node:module');
+const { registerHooks, syncBuiltinESMExports } = require('node:module');
 const { devNull, homedir } = require('node:os');
 const { basename, join, relative, resolve } = require('node:path');
 const { fileURLToPath } = require('node:url');
@@ -22,7 +22,7 @@ const IS_PACKAGE_MANAGER = /[\\/](npm|npx|pnpm|pnpx|yarn|corepack)(-cli)?(\.[cm]
  */
 const COMPILES = /\bloadAndTransform\b|PluginContainer|PluginContext|loader-runner|NormalModule/;
 const READS_SETTINGS =
-  /\b(loadEnv|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
+  /\b(loadEnvs?|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 
 function callers() {
   const { stackTraceLimit } = Error;
@@ -57,7 +57,7 @@ function realPath(file) {
  * Fails for a file that stays closed. Answers what checks the content of any other, since some keys are told by nothing
  * else.
  */
-function admit(file) {
+function admit(file, isCompiling = () => COMPILES.test(callers())) {
   const path = typeof file === 'string' || file instanceof URL ? realPath(file) : null;
   if (path === null || IN_PACKAGE.test(path)) return (content) => content;
   const refuse = () => {
@@ -67,7 +67,7 @@ function admit(file) {
   const isClosed = CLOSED.test(path);
   // To look at a call's stack takes time, and later it is gone.
   const isSettings = (isClosed || /\.(pem|key|crt|cer)$/i.test(path)) && isForSettings();
-  if (isClosed ? !isSettings : isOfUser(path) && COMPILES.test(callers())) refuse();
+  if (isClosed ? !isSettings : isOfUser(path) && isCompiling()) refuse();
   return (content) => {
     const beginning = Buffer.isBuffer(content) ? content.toString('latin1', 0, 100) : String(content).slice(0, 100);
     if (!isSettings && KEY.test(beginning)) refuse();
@@ -123,4 +123,29 @@ function guardFiles() {
   syncBuiltinESMExports();
 }
 
-if (!IS_PACKAGE_MANAGER) guardFiles();
+/** Vite's bundler reads modules by itself, past Node.js. It asks its plugins first. */
+function guardBundler() {
+  const BUNDLER = /[\\/]rolldown[\\/]dist[\\/]index\.mjs$/;
+  const guard = {
+    name: 'closed-files',
+    load(id) {
+      if (!id.startsWith('\0')) admit(id.replace(/[?#].*/, ''), () => true);
+    },
+  };
+  globalThis[Symbol.for('closed-files')] = (options) =>
+    isForSettings() ? options : { ...options, plugins: [guard, options.plugins] };
+  registerHooks?.({
+    load(url, context, next) {
+      if (!BUNDLER.test(url)) return next(url, context);
+      const source = `export * from '${url}?own';
+import { rolldown as bundle } from '${url}?own';
+export const rolldown = (options) => bundle(globalThis[Symbol.for('closed-files')](options));`;
+      return { format: 'module', shortCircuit: true, source };
+    },
+  });
+}
+
+if (!IS_PACKAGE_MANAGER) {
+  guardFiles();
+  guardBundler();
+}

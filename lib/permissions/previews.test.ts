@@ -57,3 +57,35 @@ test('a preview hands no file with passwords or keys to its page, however that a
   expect(closed.filter((path) => answers[path]?.includes(SECRET))).toEqual([]);
   for (const [path, text] of Object.entries(open)) expect(answers[path]).toContain(text);
 });
+
+/** Builds each module into a page's code, and answers that. */
+const BUILD = `
+  const { build } = await import(process.argv[1]);
+  const answers = {};
+  for (const entry of process.argv.slice(2)) {
+    const options = { write: false, minify: false, lib: { entry, formats: ['es'] } };
+    answers[entry] = await build({ configFile: false, logLevel: 'silent', build: options }).then(JSON.stringify, String);
+  }
+  console.log(JSON.stringify(answers));`;
+
+test('nor does a page that is built, whose bundler reads files by itself', async () => {
+  const home = await freshHome({ '.cloud/key.json': { key: SECRET } });
+  const closed = {
+    'module.js': "import * as all from './.dev.vars'; console.log(all);",
+    'worker.js': "import Worker from './.dev.vars?worker&inline'; new Worker();",
+    'home.js': `import key from ${JSON.stringify(home.at('.cloud/key.json'))}; console.log(key);`,
+  };
+  const project = await freshProject({
+    ...closed,
+    '.dev.vars': `KEY="${SECRET}"`,
+    'texts.json': { name: 'Northwind' },
+    'open.js': "import texts from './texts.json'; console.log(texts);",
+  });
+  const { stdout } = await execNode(
+    ['--input-type=module', '--eval', BUILD, import.meta.resolve('vite'), ...Object.keys(closed), 'open.js'],
+    { cwd: project.root, env: withoutSecrets(process.env) },
+  );
+  const answers: Record<string, string> = JSON.parse(stdout);
+  for (const entry of Object.keys(closed)) expect(answers[entry]).toContain('so no preview shows it');
+  expect(answers['open.js']).toContain('Northwind');
+});
