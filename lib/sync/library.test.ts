@@ -77,6 +77,9 @@ test('what is ignored, secret, linked or built belongs to no unit', async () => 
     [`${LIBRARY}/src/components/Button/keep.log`]: '',
     [`${LIBRARY}/src/components/Button/drop.log`]: '',
     [`${LIBRARY}/src/components/Button/.npmrc`]: 'token',
+    [`${LIBRARY}/src/components/Button/id_ed25519`]: '',
+    [`${LIBRARY}/src/components/Button/server.key`]: '-----BEGIN PRIVATE KEY-----',
+    [`${LIBRARY}/src/components/Button/public.pem`]: '-----BEGIN CERTIFICATE-----',
     [`${LIBRARY}/src/components/Button/Button.tsx.corvalen.tmp`]: '',
     [`${LIBRARY}/src/tokens/variables.css`]: '',
     [`${LIBRARY}/src/style.css`]: '',
@@ -93,7 +96,7 @@ test('what is ignored, secret, linked or built belongs to no unit', async () => 
   await writeFile(project.at(`${LIBRARY}/logo.png`), Buffer.from([0x89, 0x50, 0xff]));
   await symlink('/etc/hostname', project.at(`${LIBRARY}/linked.txt`));
   expect(units.list()).toEqual(['Button', 'library:.envrc', 'library:limit.csv', 'library:logo.png', 'library:src']);
-  expect(Object.keys(units.read('Button'))).toEqual(['.gitignore', 'Button.tsx', 'keep.log']);
+  expect(Object.keys(units.read('Button'))).toEqual(['.gitignore', 'Button.tsx', 'keep.log', 'public.pem']);
   expect(Object.keys(units.read('library:src'))).toEqual(['src/style.css']);
 });
 

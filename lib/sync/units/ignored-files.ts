@@ -1,7 +1,8 @@
 /** Which files under a unit's folder are content. Decides as git does, with a few rules of its own ahead. */
-import { readFileSync } from 'node:fs';
+import { readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import ignore, { type Ignore } from 'ignore';
+import { hasKeyName, KEY_BEGINNING } from '../../../common/project/private-keys.ts';
 import { isSecretFile } from '../../../common/project/secret-files.ts';
 import { isBelow, portableRelative } from '../../files/portable-path.ts';
 import { entriesOf } from './unit-content.ts';
@@ -54,7 +55,7 @@ export class FolderRules {
     const name = basename(path);
     if (NEVER_CONTENT.includes(name) || (isFolder && NEVER_CONTENT.includes(`${name}/`))) return true;
     // A crash in the middle of a write leaves the latter.
-    if (isSecretFile(name) || name.endsWith('.corvalen.tmp')) return true;
+    if (isSecretFile(name) || name.endsWith('.corvalen.tmp') || (!isFolder && isPrivateKey(path))) return true;
     let isIgnored = false;
     for (const { folder, patterns } of chain) {
       if (!isBelow(folder, path)) continue;
@@ -100,6 +101,16 @@ export class FolderRules {
     }
     return file;
   }
+}
+
+/** A presentation of Keynote has the same ending as a key, and is larger. */
+const LARGEST_KEY = 50_000;
+
+function isPrivateKey(path: string): boolean {
+  if (hasKeyName(path)) return true;
+  if (!/\.(pem|key|p8)$/i.test(path)) return false;
+  const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
+  return size > 0 && size <= LARGEST_KEY && KEY_BEGINNING.test(readFileSync(path, 'latin1'));
 }
 
 function readIgnoreFile(folder: string): IgnoreFile | null {
