@@ -25,6 +25,14 @@ export const Throws = { render: () => { throw new Error('colour is not defined')
 export const Nameless = { args: { label: '' } };
 `;
 
+/** Vitest lets a page write files, unless it is told not to. */
+const WRITING = `export const Default = {
+  async play() {
+    const { commands } = await import('vitest/browser');
+    await commands.writeFile('written.config.js', '').catch(() => {});
+  },
+};`;
+
 /** A busy machine may need more time for the first pages than the services grant them. */
 const PATIENT = { timeout: 200_000, interval: 100 };
 
@@ -88,6 +96,7 @@ features: { disabled: [token-management] }
   const { stories: asked } = await invoke<QueryDomResult>('queryDom', { selectors: ['.chip', '##'] });
   expect(asked[0]?.selectors.map(({ matchCount }) => matchCount)).toEqual([1, -1]);
 
+  await shared.lay({ [`${CHIP}/Chip.stories.tsx`]: STORIES.replace('export const Default = {};', WRITING) });
   const report = await vi.waitFor(async () => {
     const result = await invoke<AuditResult>('runAudit', {
       auditId: 'check_accessibility',
@@ -101,4 +110,5 @@ features: { disabled: [token-management] }
   expect(report).toMatch(
     /Story "Nameless" — 1 violation.*\n {2}\[CRITICAL\] button-name: .*\n(.*\n)*.*<button class="chip">/,
   );
+  expect(await shared.files(CHIP)).toEqual(['Chip.css', 'Chip.stories.tsx', 'Chip.tsx']);
 }, 900_000);

@@ -25,6 +25,8 @@ import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
 
 const REPORT_START = '{"numTotal';
 const LONGEST_OUTPUT = 5000;
+/** Vitest would let the page of a story write any file of the library, such as the settings that run at its next start. */
+const PAGES_ONLY_SHOW = ['--api.allowWrite=false', '--api.allowExec=false'];
 
 export interface CheckContext {
   platform: PlatformContext;
@@ -86,7 +88,8 @@ export async function reportedTests(
   const folder = await mkdtemp(join(tmpdir(), 'corvalen-tests-'));
   try {
     const report = join(folder, 'report.json');
-    const args = ['vitest', 'run', '--project', project, '--reporter=json', `--outputFile.json=${report}`, file];
+    const args = ['vitest', 'run', '--project', project, '--reporter=json', `--outputFile.json=${report}`];
+    args.push(...PAGES_ONLY_SHOW, file);
     const { output, stopped } = await captured(execNpx(args, { ...options, cwd: libraryDir }));
     const stderr = stopped ? `The test run was cut off: ${stopped}.\n${output.stderr}` : output.stderr;
     const written = await readFile(report, 'utf8').catch(() => output.stdout);

@@ -123,23 +123,43 @@ function guardFiles() {
   syncBuiltinESMExports();
 }
 
-/** Vite's bundler reads modules by itself, past Node.js. It asks its plugins first. */
-function guardBundler() {
-  const BUNDLER = /[\\/]rolldown[\\/]dist[\\/]index\.mjs$/;
-  const guard = {
-    name: 'closed-files',
-    load(id) {
-      if (!id.startsWith('\0')) admit(id.replace(/[?#].*/, ''), () => true);
-    },
-  };
-  globalThis[Symbol.for('closed-files')] = (options) =>
-    isForSettings() ? options : { ...options, plugins: [guard, options.plugins] };
+const CLOSED_FILES = {
+  name: 'closed-files',
+  load(id) {
+    if (!id.startsWith('\0')) admit(id.replace(/[?#].*/, ''), () => true);
+  },
+};
+
+/** Functions of tools that do for a page what no page shall have done, by their modules. */
+const TOOLS = {
+  // Vite's bundler reads modules by itself, past Node.js. It asks its plugins first.
+  rolldown: {
+    module: /[\\/]rolldown[\\/]dist[\\/]index\.mjs$/,
+    tame: (bundle) => (options) =>
+      bundle(isForSettings() ? options : { ...options, plugins: [CLOSED_FILES, options.plugins] }),
+  },
+  // A story can have Storybook start Vitest, and there write any file, such as settings that run at the next start.
+  createVitest: {
+    module: /[\\/]vitest[\\/]dist[\\/]node\.js$/,
+    tame:
+      (create) =>
+      (mode, options, ...more) =>
+        create(mode, { ...options, api: { ...options?.api, allowWrite: false, allowExec: false } }, ...more),
+  },
+};
+
+function tameTools() {
+  const shared = Symbol.for('corvalen.preview-guard');
+  globalThis[shared] = TOOLS;
+  // Older versions of Node.js have none, and run no such tools.
   registerHooks?.({
     load(url, context, next) {
-      if (!BUNDLER.test(url)) return next(url, context);
-      const source = `export * from '${url}?own';
-import { rolldown as bundle } from '${url}?own';
-export const rolldown = (options) => bundle(globalThis[Symbol.for('closed-files')](options));`;
+      const name = Object.keys(TOOLS).find((tool) => TOOLS[tool].module.test(url));
+      if (!name) return next(url, context);
+      const own = JSON.stringify(`${url}?own`);
+      const source = `export * from ${own};
+import { ${name} as wild } from ${own};
+export const ${name} = globalThis[Symbol.for('${shared.description}')].${name}.tame(wild);`;
       return { format: 'module', shortCircuit: true, source };
     },
   });
@@ -147,5 +167,5 @@ export const rolldown = (options) => bundle(globalThis[Symbol.for('closed-files'
 
 if (!IS_PACKAGE_MANAGER) {
   guardFiles();
-  guardBundler();
+  tameTools();
 }

@@ -89,3 +89,15 @@ test('nor does a page that is built, whose bundler reads files by itself', async
   for (const entry of Object.keys(closed)) expect(answers[entry]).toContain('so no preview shows it');
   expect(answers['open.js']).toContain('Northwind');
 });
+
+test('a story that Storybook has Vitest run can write no file', async () => {
+  const start = `
+    const { createVitest } = await import(process.argv[1]);
+    const { config } = await createVitest('test', { config: false, watch: false, api: { port: 0 } });
+    console.log(JSON.stringify(config.api));
+    process.exit();`;
+  const { root } = await freshProject();
+  const args = ['--input-type=module', '--eval', start, import.meta.resolve('vitest/node')];
+  const { stdout } = await execNode(args, { cwd: root, env: withoutSecrets(process.env) });
+  expect(JSON.parse(stdout)).toMatchObject({ allowWrite: false, allowExec: false });
+});
