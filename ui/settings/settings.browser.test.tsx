@@ -100,6 +100,14 @@ test('a model list that comes after a newer one is dropped', async () => {
   expect(optionsOf(model)).toContain('newer');
 });
 
+test('a provider that nobody knows any more is named as the fault, and never said to work', async () => {
+  serve({ provider: 'gone', apiKey: 'k', corvalenSessionToken: 'token' });
+  await openSettings('Account');
+  await expect.element(page.getByText(/Generation can’t run on gone: see AI Provider/)).toBeVisible();
+  await page.getByRole('link', { name: 'AI Provider' }).click();
+  await expect.element(page.getByText(/This provider is no longer available/)).toBeVisible();
+});
+
 test('a plugin that is not saved yet offers the models that it names, or takes any name', async () => {
   const fetchModels = vi.fn(() => ({ data: [{ id: 'claude' }] }));
   serve({ provider: 'anthropic', apiKey: 'k', model: 'claude' }, { fetchModels });

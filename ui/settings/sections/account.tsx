@@ -21,7 +21,9 @@ function AccountSection({ ai }: SectionProps) {
   const team = useStore(settings, (now) => now.corvalenTeamName);
   const generation = isHosted(ai.choice.provider)
     ? 'Generation runs on Corvalen hosted AI.'
-    : `Generation runs on ${ai.entry.name} with your own key.`;
+    : ai.entry.error
+      ? `Generation can’t run on ${ai.entry.name}: see AI Provider.`
+      : `Generation runs on ${ai.entry.name} with your own key.`;
   return (
     <Card surface="inverted" padding="compact" className="settings-page__account">
       <Field

@@ -47,7 +47,7 @@ test('the look of a new project waits for a model that can match it', async () =
   });
   firstRun.set({ inspiration: null });
   await startStudio();
-  expect([page.get().id, firstRun.get().inspiration]).toEqual(['settings', null]);
+  expect([page.get(), firstRun.get().inspiration]).toEqual([{ id: 'settings', settingsSection: 'provider' }, null]);
   mirrorSettings({ hasApiKey: true });
   mirrorSettings({ model: 'a-model' });
   await expect.poll(() => firstRun.get().inspiration).toEqual(inspiration);

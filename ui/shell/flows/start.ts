@@ -3,7 +3,7 @@ import { takePendingInspiration } from '../../bridge/guidance.ts';
 import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { TERMS_VERSION } from '../../terms/terms-version.ts';
-import { setPage } from '../../workspace/page.ts';
+import { openSettings, setPage } from '../../workspace/page.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
 import { project } from '../../workspace/project.ts';
 import { refreshSettings, settings } from '../../workspace/settings.ts';
@@ -18,7 +18,7 @@ export async function startStudio(): Promise<void> {
     gates.set({ hasReadSettings: true, ...(isDesktopShell() && { hasProject: false }) });
     return;
   }
-  if (!isAiSetUp(read) && read.aiSetupCompleted) setPage('settings');
+  if (!isAiSetUp(read) && read.aiSetupCompleted) openSettings('provider');
   gates.set({ hasReadSettings: true, hasAcceptedTerms: read.termsAcceptedVersion === TERMS_VERSION });
   if (!isDesktopShell()) {
     void loadPlatforms();
