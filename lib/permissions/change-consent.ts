@@ -15,7 +15,7 @@ import { whereItLies } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { changedLines } from './changed-lines.ts';
-import { onlyDescribes } from './manifest-change.ts';
+import { leadsToOther, onlyDescribes } from './manifest-change.ts';
 import { runsInNode } from './node-files.ts';
 import { isPermitted, type Permit } from './permission.ts';
 
@@ -63,12 +63,15 @@ async function isFree(
   // A link in the sources may lead to a file that runs.
   const ways = [portableRelative(projectRoot, file), portableRelative(root ?? projectRoot, real ?? file)];
   if (ways.every(isManifest)) return onlyDescribes(file, before, after);
+  if (ways.some(isTypeScriptConfig) && leadsToOther(file, before, after)) return false;
   const isOpen = (way: string) => (places ? isOpenToAgent(way, places) : !isToolFile(way));
   if (!ways.every(isOpen) || runsWhenCompiled(before, after)) return false;
   // Git runs such a file as a hook.
   const isProgram = process.platform !== 'win32' && ((await stat(file).catch(() => null))?.mode ?? 0) & 0o111;
   return !isProgram && !(await runsInNode(projectRoot, platform, file));
 }
+
+const isTypeScriptConfig = (path: string) => /(^|\/)tsconfig[^/]*\.json$/i.test(path);
 
 async function openPlaces(projectRoot: string, platform: PlatformContext): Promise<OpenPlaces> {
   const { dsLibDir, componentsDir, recipesDir } = platform;

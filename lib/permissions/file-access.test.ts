@@ -151,6 +151,9 @@ test.each([
   ['src/components/Card/Card.tsx', "import './Card.css?card.styl';", 1],
   // A page's script can have it read as a stylesheet.
   ['docs/notes.md', "@plugin './x.js'", 1],
+  ['tsconfig.json', '{"compilerOptions":{"paths":{"@/*":["./src/*"]},"types":["vite/client"]},"include":["src"]}', 0],
+  ['tsconfig.json', '{"compilerOptions":{"paths":{"vite":["./src/entry.ts"]}}}', 1],
+  ['tsconfig.json', '{"compilerOptions":{"paths":{"*":["./src/*"]}}}', 1],
   ['src/app.css', "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n.a { color: red }", 0],
 ])('%s with %j asks %i times', async (path, content, questions) => {
   await write(path, content).catch(() => {});

@@ -26,6 +26,14 @@ function takesPlaceOfOther(file: string, old: unknown, { name, ...wanted }: Reco
   return wishes.some(([, packages]) => isRecord(packages) && name in packages) || isInstalled(name, file);
 }
 
+/** Some programs that run TypeScript find a package where the `paths` of a `tsconfig.json` say. */
+export function leadsToOther(file: string, before: string, after: string): boolean {
+  const named = (text: string) =>
+    [...text.matchAll(/"([^"]*)"\s*:\s*\[/g)].map(([, path = '']) => path.replace(/\/?\*$/, ''));
+  const known = named(before);
+  return named(after).some((name) => !known.includes(name) && (name === '' || isInstalled(name, file)));
+}
+
 function isInstalled(name: string, file: string): boolean {
   try {
     return findPackageJSON(name, file) !== undefined;
