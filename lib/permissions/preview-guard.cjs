@@ -151,7 +151,7 @@ const TOOLS = {
 function tameTools() {
   const shared = Symbol.for('corvalen.preview-guard');
   globalThis[shared] = TOOLS;
-  // Older versions of Node.js have none, and run no such tools.
+  // Node.js 20, which somebody may have chosen instead of ours, has none: there these tools stay as they are.
   registerHooks?.({
     load(url, context, next) {
       const name = Object.keys(TOOLS).find((tool) => TOOLS[tool].module.test(url));

@@ -8,7 +8,7 @@ const GIT_SETTINGS = '.git/config';
 
 /**
  * The environment for whatever compiles a library's stories, or builds a page from them: none of these programs hands
- * a file with passwords or keys to a page.
+ * a file with passwords or keys to a page, nor has Storybook's tests write one for it.
  */
 export function withoutSecrets(base: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   // The login shell may have options of its own for Node.js.
