@@ -8,7 +8,7 @@ import type { AuditError, TestRunnerAudit } from '../../common/checks/audits.ts'
 import { componentCodeName } from '../../common/components/component-file-names.ts';
 import { renderNameTemplate } from '../../common/components/component-names.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { componentDirFor } from '../components/component-paths.ts';
+import { renderingFiles } from '../components/rendering-files.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
@@ -44,7 +44,7 @@ export async function runStorybookTests(
   const { conventions, componentsDir, dsLibDir } = platform;
   if (!componentName) throw new Error('vitest-storybook audit requires componentName');
   const fileName = renderNameTemplate(String(runner.filter ?? ''), componentCodeName(conventions, componentName));
-  const file = join(componentDirFor(conventions, componentsDir, componentName), fileName);
+  const file = join(renderingFiles(conventions, componentsDir, componentName).directory, fileName);
   if (!fileName || !existsSync(file)) throw new Error(`Stories file not found: ${fileName}`);
 
   // A library that lives elsewhere is never given files.

@@ -13,6 +13,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles, listEachComponent } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
+import { componentHome } from './grouped-components.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
 import { specPathForWriting } from './spec-files.ts';
@@ -33,19 +34,20 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
     throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
   }
   const { specsDir } = resolveProjectPaths(projectRoot);
-  const barrels = [indexFileIn(componentsDir), publicBarrelPath(dsLibDir)];
+  const home = componentHome(conventions, componentsDir, name);
+  const barrels = [...new Set([home, componentsDir])].map(indexFileIn).concat(publicBarrelPath(dsLibDir));
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
   const { directory } = renderingFiles(conventions, componentsDir, name);
-  const folder = portableRelative(componentsDir, directory);
+  const folder = portableRelative(home, directory);
   const companions = sharesFolder(conventions) ? [] : await companionsIn(conventions, directory, name);
   const specs = [name, ...companions].map(async (one) => {
     const record = await readImplementationMetadata(renderingFiles(conventions, componentsDir, one).record);
     return specPathForWriting(specsDir, one, componentIdOf(record, one));
   });
   const specPaths = new Set(await Promise.all(specs));
-  const isGrouped = directory !== componentDirFor(conventions, componentsDir, name);
-  const removed = await deleteComponentFiles(conventions, componentsDir, isGrouped ? folder : name);
+  const isGrouped = directory !== componentDirFor(conventions, home, name);
+  const removed = await deleteComponentFiles(conventions, home, isGrouped ? folder : name);
   const spellings = [name, ...companions, ...(isGrouped ? [folder] : [])].flatMap((one) => {
     const listedName = canonicalComponentName(conventions, one);
     return [one, listedName, pascalComponentName(componentCodeName(conventions, listedName))];

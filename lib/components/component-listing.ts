@@ -7,7 +7,7 @@ import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
 import { isComponentDirectory, matchComponentFile, sharesFolder } from './component-paths.ts';
-import { groupedComponents, holdsStories } from './grouped-components.ts';
+import { groupedComponents, holdsStories, sortsComponents } from './grouped-components.ts';
 
 export interface ComponentEntry {
   name: string;
@@ -66,10 +66,36 @@ export function listEachComponent(conventions: PlatformConventions, entries: rea
   return [...new Set(names)];
 }
 
+/**
+ * Also those in folders that only sort them, of which `below` has what each holds. What has no stories there is a part of
+ * others.
+ */
+export function listSortedComponents(
+  conventions: PlatformConventions,
+  entries: readonly ComponentEntry[],
+  below: ReadonlyMap<string, readonly ComponentEntry[]>,
+): string[] {
+  const sorted = entries.flatMap(({ name, files }) => {
+    const found = sortsComponents(conventions, name, files) ? (below.get(name) ?? []) : [];
+    return listEachComponent(
+      conventions,
+      found.filter((entry) => holdsStories(entry.files)),
+    );
+  });
+  return [...new Set([...listEachComponent(conventions, entries), ...sorted])];
+}
+
 /** A folder that isn't there yet holds no components. */
 export async function listComponentsIn(conventions: PlatformConventions, directory: string): Promise<string[]> {
   try {
-    return listEachComponent(conventions, await readComponentEntries(directory));
+    const entries = await readComponentEntries(directory);
+    const sorting = entries.filter(
+      ({ name, isDirectory, files }) => isDirectory && sortsComponents(conventions, name, files),
+    );
+    const below = sorting.map(async ({ name }) => {
+      return [name, await readComponentEntries(join(directory, name)).catch(() => [])] as const;
+    });
+    return listSortedComponents(conventions, entries, new Map(await Promise.all(below)));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
     throw error;

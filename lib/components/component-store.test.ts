@@ -107,6 +107,29 @@ describe('writing', () => {
     expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Card';\n");
   });
 
+  test('components in folders that only sort them stay where they are, and are deleted alone', async () => {
+    const atoms = `${COMPONENTS}/atoms`;
+    await project.lay({
+      [`${atoms}/Button/Button.tsx`]: 'old',
+      [`${atoms}/Button/Button.stories.tsx`]: '',
+      [`${atoms}/Icon/Icon.tsx`]: '',
+      [`${atoms}/Icon/Icon.stories.tsx`]: '',
+      [`${atoms}/Icon/paths/paths.stories.tsx`]: '',
+      [`${atoms}/shared/shared.tsx`]: 'a part of both',
+      [`${atoms}/index.ts`]: "export * from './Button';\nexport * from './Icon';\n",
+    });
+    await write('Card');
+    expect((await listComponents(project.root)).sort()).toEqual(['Button', 'Card', 'Icon']);
+    expect(await write('Button', { tsx: 'new' })).toBe(project.at(`${atoms}/Button`));
+    expect((await readComponent(project.root, 'Button')).tsx).toBe('new');
+    expect(await deleteComponent(project.root, 'Button')).toEqual([
+      project.at(`${atoms}/Button`),
+      project.at('specs/button.spec.yaml'),
+    ]);
+    expect((await listComponents(project.root)).sort()).toEqual(['Card', 'Icon']);
+    expect(await project.text(`${atoms}/index.ts`)).toBe("export * from './Icon';\n");
+  });
+
   test('the library exports what was written', async () => {
     await lay({ output: { indexExport: true } }, { [`${REACT}/src/index.ts`]: '// Ours\nexport {};\n' });
     await write('Button');

@@ -1,10 +1,12 @@
 /**
- * Components without a folder of their own: "list" may hold OrderedList and UnorderedList. Their stories say what is a
- * component there, and what only a part of one.
+ * Components that lie deeper than their library's others: "list" may hold OrderedList and UnorderedList, and "atoms" the
+ * folders of Button and Badge. Their stories say what is a component there, and what only a part of one.
  */
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
 const STORIES = /^(.+)\.(?:stories|story)\.[jt]sx?$/;
 const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
@@ -42,6 +44,34 @@ export function findGrouped(componentsDir: string, name: string): { folder: stri
     if (files) return { folder: entry, files };
   }
   return null;
+}
+
+/** Whether a folder among the components only sorts those below it, as "atoms" and "molecules" do. */
+export function sortsComponents(conventions: PlatformConventions, folder: string, files: readonly string[]): boolean {
+  const isPassedOver = folder.startsWith('.') || folder === 'node_modules' || sharesFolder(conventions);
+  return !isPassedOver && !isComponentDirectory(conventions, folder, files) && !holdsStories(files);
+}
+
+/** The folder that the component's own lies in: the library's for components, or one there that sorts some of them. */
+export function componentHome(conventions: PlatformConventions, componentsDir: string, name: string): string {
+  if (sharesFolder(conventions) || existsSync(componentDirFor(conventions, componentsDir, name))) return componentsDir;
+  const sorting = foldersIn(componentsDir).flatMap((folder) => {
+    const home = join(componentsDir, folder);
+    return sortsComponents(conventions, folder, namesIn(home)) ? home : [];
+  });
+  return (
+    sorting.find((home) => holdsStories(namesIn(componentDirFor(conventions, home, name)))) ??
+    [componentsDir, ...sorting].find((home) => findGrouped(home, name)) ??
+    componentsDir
+  );
+}
+
+function foldersIn(directory: string): string[] {
+  try {
+    return readdirSync(directory, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
+  } catch {
+    return [];
+  }
 }
 
 function namesIn(directory: string): string[] {

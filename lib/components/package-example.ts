@@ -1,9 +1,6 @@
 /** How a page of each framework shows a component of a package. */
-import { join } from 'node:path';
-import { componentFileNames } from '../../common/components/component-file-names.ts';
-import { readTextFile } from '../files/atomic-file.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
-import { componentDirFor } from './component-paths.ts';
+import { readText, renderingFiles } from './rendering-files.ts';
 
 type Library = Pick<PlatformContext, 'conventions' | 'componentsDir'>;
 
@@ -77,6 +74,5 @@ export function block(language: string, ...lines: string[]): string {
 }
 
 async function fileOf({ conventions, componentsDir }: Library, name: string, role: 'source' | 'template') {
-  const file = componentFileNames(conventions, name)[role];
-  return (file && (await readTextFile(join(componentDirFor(conventions, componentsDir, name), file)))) || '';
+  return readText(renderingFiles(conventions, componentsDir, name)[role]);
 }

@@ -28,7 +28,7 @@ import {
   matchComponentFile,
   sharesFolder,
 } from './component-paths.ts';
-import { findGrouped } from './grouped-components.ts';
+import { componentHome, findGrouped } from './grouped-components.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -46,7 +46,12 @@ export interface RenderingFiles {
 }
 
 /** Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. */
-export function renderingFiles(conventions: PlatformConventions, baseDir: string, askedName: string): RenderingFiles {
+export function renderingFiles(
+  conventions: PlatformConventions,
+  componentsDir: string,
+  askedName: string,
+): RenderingFiles {
+  const baseDir = componentHome(conventions, componentsDir, askedName);
   const grouped = groupedFiles(conventions, baseDir, askedName);
   if (grouped) return grouped;
   const directory = componentDirFor(conventions, baseDir, askedName);

@@ -39,6 +39,40 @@ test.each<[string, Record<string, string | object>, object, string[]]>([
     ['card', 'date-picker'],
   ],
   [
+    'folders that sort its components',
+    {
+      'package.json': REACT,
+      ...laid('src/components/atoms/Button/Button.tsx', 'src/components/atoms/Button/Button.stories.tsx'),
+      ...laid('src/components/atoms/Icon/Icon.tsx', 'src/components/atoms/Icon/Icon.stories.tsx'),
+      ...laid('src/components/atoms/Icon/paths/paths.tsx', 'src/components/atoms/hooks/useIcon.ts'),
+      ...laid('src/components/molecules/Card/Card.tsx', 'src/components/molecules/Card/Card.stories.tsx'),
+      ...laid('src/pages/Home/Home.tsx', 'src/pages/Home/Home.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src/components' },
+      output: { filePattern: '{ComponentName}.tsx', storyPattern: '{ComponentName}.stories.tsx' },
+    },
+    ['Button', 'Card', 'Icon'],
+  ],
+  [
+    'folders that sort the files of its components',
+    {
+      'package.json': REACT,
+      ...laid(
+        'src/atoms/Button.tsx',
+        'src/atoms/Button.stories.tsx',
+        'src/atoms/Icon.tsx',
+        'src/atoms/Icon.stories.tsx',
+      ),
+      ...laid('src/molecules/Card.tsx', 'src/molecules/Card.stories.tsx', 'src/App.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src' },
+      output: { filePattern: '{ComponentName}.tsx', storyPattern: '{ComponentName}.stories.tsx' },
+    },
+    ['Button', 'Card', 'Icon'],
+  ],
+  [
     "all side by side, as in Storybook's own example",
     { 'package.json': REACT, ...laid('src/App.tsx', 'src/stories/Button.tsx', 'src/stories/Button.stories.tsx') },
     {

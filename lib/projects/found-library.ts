@@ -4,6 +4,7 @@ import { join, posix } from 'node:path';
 import { type FoundLibrary, USABLE_LIBRARIES } from '../../common/platforms/found-library.ts';
 import { isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
+import { holdsStories } from '../components/grouped-components.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';
@@ -99,10 +100,14 @@ async function findPlace(projectRoot: string, componentsFolder?: string): Promis
   let best: { rank: number; place: LibraryPlace } | null = null;
   for (const [folder, entries] of folders) {
     if (wanted !== null && folder !== wanted.replace(/\/$/, '')) continue;
-    for (const layout of layoutsIn(entries)) {
-      const components = componentsIn(entries, layout);
-      const shown = components.filter((name) => hasStories(entries, layout, name)).length;
-      const rank = components.length + 3 * shown;
+    const below = holds(folder, 'package.json') ? new Map() : sortingIn(folders, folder);
+    const all = [...entries, ...[...below.values()].flat()];
+    for (const layout of layoutsIn(all)) {
+      const components = componentsIn(entries, layout, below);
+      const shown = components.filter((name) => hasStories(all, layout, name)).length;
+      const lieDeeper = layout.componentDir !== '' && components.some((name) => !holds(folder, name));
+      // Where a single folder below has them all, that one is better.
+      const rank = components.length + 3 * shown - (lieDeeper ? 1 : 0);
       // An application has a page or two that look like components.
       if (rank <= (best?.rank ?? (wanted === null ? 2 : 0))) continue;
       const above = upwards(folder);
@@ -142,6 +147,16 @@ async function readFolders(projectRoot: string): Promise<Map<string, ComponentEn
     }
   }
   return folders;
+}
+
+/** What lies in the folders that may only sort components. One for components is no part of another. */
+function sortingIn(folders: ReadonlyMap<string, ComponentEntry[]>, folder: string): Map<string, ComponentEntry[]> {
+  const names = folders.get(folder)?.flatMap(({ name }) => (/^components?$/i.test(name) ? [] : name)) ?? [];
+  const below = names.map((name) => {
+    const entries = folders.get(posix.join(folder, name)) ?? [];
+    return [name, entries.filter(({ files }) => holdsStories(files))] as const;
+  });
+  return new Map(below.filter(([, entries]) => entries.length > 0));
 }
 
 /** The folder itself and all above it, up to the project's. */

@@ -1,7 +1,8 @@
 /** Reads from a folder of components how a library lays out and names its files. */
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { type ComponentEntry, listEachComponent } from '../components/component-listing.ts';
+import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
+import { groupedComponents, holdsStories } from '../components/grouped-components.ts';
 
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
@@ -27,20 +28,31 @@ export function layoutsIn(entries: readonly ComponentEntry[]): LibraryLayout[] {
   return [nestedLayout(entries), flatLayout(entries)].filter((layout) => layout !== null);
 }
 
-export function componentsIn(entries: readonly ComponentEntry[], layout: LibraryLayout): string[] {
-  return listEachComponent(conventionsOf(layout), entries);
+/** `below` has what the folders among the entries hold that may only sort components. */
+export function componentsIn(
+  entries: readonly ComponentEntry[],
+  layout: LibraryLayout,
+  below: ReadonlyMap<string, readonly ComponentEntry[]> = new Map(),
+): string[] {
+  return listSortedComponents(conventionsOf(layout), entries, below);
 }
 
 /** What has stories is a component for sure. */
 export function hasStories(entries: readonly ComponentEntry[], { componentDir }: LibraryLayout, name: string): boolean {
   if (componentDir === '') return entries.some((entry) => entry.name.startsWith(`${name}.`) && STORY.test(entry.name));
-  const files = entries.find((entry) => entry.name === name)?.files ?? [];
-  return files.some((file) => STORY.test(file) || /^_*(stories|story)_*$/i.test(file));
+  return entries.some((entry) =>
+    entry.name === name ? holdsStories(entry.files) : groupedComponents(entry.name, entry.files).has(name),
+  );
 }
 
 function nestedLayout(entries: readonly ComponentEntry[]): LibraryLayout | null {
   const folders = entries.filter(({ isDirectory }) => isDirectory);
-  const pick = (fits: RegExp) => mostUsed(folders.flatMap(({ name, files }) => patternsOf(name, files, fits)));
+  const pick = (fits: RegExp) =>
+    mostUsed(
+      folders.flatMap(({ name, files }) =>
+        [name, ...groupedComponents(name, files).keys()].flatMap((one) => patternsOf(one, files, fits)),
+      ),
+    );
   const filePattern = pick(SOURCE);
   if (filePattern === null) return null;
   const own = componentsIn(entries, { filePattern });
