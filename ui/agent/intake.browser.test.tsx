@@ -4,6 +4,7 @@ import { standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { pictureFile } from '../kit/foundation/picture-file.ts';
+import { project } from '../workspace/project.ts';
 import { takeDraft } from '../workspace/request-draft.ts';
 import { IntakePanel, type IntakePanelProps } from './intake.tsx';
 
@@ -23,7 +24,12 @@ function show(more: Partial<IntakePanelProps> = {}) {
     </div>
   );
   const { host, render } = mount(panel(more));
-  return { ...handlers, host, update: (props: Partial<IntakePanelProps>) => render(panel({ ...more, ...props })) };
+  const update = (props: Partial<IntakePanelProps>) => render(panel({ ...more, ...props }));
+  const startAnew = () => {
+    render(null);
+    update({});
+  };
+  return { ...handlers, host, update, startAnew };
 }
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
@@ -86,6 +92,30 @@ test('a component is described, shown and begun, also without a model', async ()
   );
   // A request that is typed elsewhere instead takes the image along.
   expect(takeDraft().images).toMatchObject([{ name: 'look.png' }]);
+});
+
+test('what is half typed waits while something else is in front, and is there again after the next start', async () => {
+  project.set({ root: '/work/northwind' });
+  const { update, startAnew } = show({ existingComponents: ['Card'] });
+  await button(/^Something new/).click();
+  const name = page.getByRole('textbox', { name: 'Component name' });
+  await name.fill('Tooltip');
+  const change = (component: string) => update({ start: { mode: 'change', component, kind: 'component' } });
+  const detail = page.getByRole('textbox', { name: 'What would you like changed?' });
+  change('Card');
+  await detail.fill('Rounder');
+  change('Badge');
+  await expect.element(detail).toHaveValue('');
+  change('Card');
+  await expect.element(detail).toHaveValue('Rounder');
+
+  startAnew();
+  await expect.element(name).toHaveValue('Tooltip');
+  await next.click();
+  await button('Skip').click();
+  startAnew();
+  await button(/^Something new/).click();
+  await expect.element(name).toHaveValue('');
 });
 
 test('one of many components is found by its name', async () => {

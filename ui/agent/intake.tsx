@@ -51,6 +51,7 @@ export function IntakePanel({
   const [intake] = useState(() => {
     const own = createIntake();
     own.open(start);
+    if (!start) own.resume();
     return own;
   });
   const references = useReferences();
@@ -78,6 +79,7 @@ export function IntakePanel({
       name: subject,
       kind: mode === 'recipe' ? 'recipe' : kind,
     });
+    intake.sent();
   };
   const isOnArtifact = step === 'focus' && start !== null;
   const common = { intake, components: existingComponents, figmaNode, disabled };

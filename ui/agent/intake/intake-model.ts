@@ -2,6 +2,7 @@ import { createStore } from '../../store/store.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { IntakeAnswers, IntakeMode } from '../intake-prompt.ts';
 import type { QuestionnaireRequest } from '../tools/questions.ts';
+import { createKeptWords, type IntakeWords } from './kept-words.ts';
 import {
   askFollowUpQuestion,
   type ComponentSuggestion,
@@ -18,26 +19,18 @@ export interface IntakeStart {
   kind: ArtifactKind;
 }
 
-export interface IntakeState {
+export interface IntakeState extends IntakeWords {
   step: 'mode' | 'component' | 'focus' | 'questions' | 'why';
-  mode: IntakeMode | null;
   /** The name of what the work is about. */
   subject: string;
   kind: ArtifactKind;
-  /** The name of something new, as far as it is typed. */
-  name: string;
-  description: string;
   /** Null until they were asked for. */
   suggestions: ComponentSuggestion[] | null;
   isSuggesting: boolean;
-  focus: string | null;
-  /** What shall change, in the designer's words. */
-  detail: string;
   questionnaire: QuestionnaireRequest | null;
   answers: IntakeAnswers['answers'];
   /** The model is being asked what has to be known. */
   isThinking: boolean;
-  why: string;
   /** The Figma node that shows how it has to look. */
   figmaSelection: string | null;
 }
@@ -62,6 +55,10 @@ const BEGINNING: IntakeState = {
 
 const MODEL = { askFollowUpQuestion, generateIntakeQuestionnaire, suggestMissingComponents };
 
+const NEW = '';
+/** What the words are about that are kept. */
+const aboutOf = ({ mode, kind, subject }: IntakeState) => (mode === 'change' ? `${kind} ${subject}` : NEW);
+
 /** What the intake has to know of the library. */
 export interface KnownLibrary {
   components: readonly string[];
@@ -74,7 +71,9 @@ export type Intake = ReturnType<typeof createIntake>;
 /** The way from "I want something" to one well-formed request. One question to the model at a time, the newest one. */
 export function createIntake(model = MODEL) {
   const state = createStore(BEGINNING);
+  const kept = createKeptWords();
   let asking: AbortController | null = null;
+  state.subscribe(() => kept.keep(aboutOf(state.get()), state.get()));
 
   function cancel(): void {
     asking?.abort();
@@ -111,6 +110,10 @@ export function createIntake(model = MODEL) {
     return think((signal) => model.generateIntakeQuestionnaire(mode, subject, { existing, detail }, signal));
   }
 
+  const changeOf = (subject: string, kind: ArtifactKind): Partial<IntakeState> => {
+    return { subject, kind, step: 'focus', ...kept.of(`${kind} ${subject}`) };
+  };
+
   return {
     state,
     cancel,
@@ -118,11 +121,19 @@ export function createIntake(model = MODEL) {
     /** With an artifact the intake is about changing that; without one it asks what to work on. */
     open(start: IntakeStart | null): void {
       cancel();
-      const { name, description, suggestions, why } = state.get();
-      state.set({ ...BEGINNING, name, description, suggestions, why });
-      if (!start) return;
-      state.set({ step: 'focus', mode: start.mode, subject: start.component, kind: start.kind, why: '' });
+      const { suggestions } = state.get();
+      if (start) state.set({ ...BEGINNING, suggestions, mode: start.mode, ...changeOf(start.component, start.kind) });
+      else state.set({ ...BEGINNING, suggestions, ...kept.of(NEW), mode: null });
     },
+
+    /** Goes on with something new that was left half described. */
+    resume(): void {
+      const { mode } = kept.of(NEW);
+      if (mode) state.set({ mode, step: 'component' });
+    },
+
+    /** What was typed is on its way. */
+    sent: () => kept.drop(aboutOf(state.get())),
 
     chooseMode(mode: IntakeMode, library: KnownLibrary): void {
       state.set({ mode, kind: 'component', figmaSelection: null, step: 'component' });
@@ -150,7 +161,7 @@ export function createIntake(model = MODEL) {
 
     /** What is there already, to be changed. */
     takeArtifact(subject: string, kind: ArtifactKind): void {
-      state.set({ subject, kind, step: 'focus' });
+      state.set(changeOf(subject, kind));
     },
 
     /** `readSpec` answers null for what can't be read. */
