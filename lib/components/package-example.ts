@@ -15,6 +15,20 @@ export function simpleElement(components: readonly string[]): string | null {
   return text ? `<${name}>${text}</${name}>` : `<${name} />`;
 }
 
+/** In a page of a new Vite application, which brings Lit along and has a place for this element. */
+const litPage = (imports: readonly string[], element: string) => [
+  "import { html, LitElement } from 'lit';",
+  "import { customElement } from 'lit/decorators.js';",
+  ...imports,
+  '',
+  "@customElement('my-element')",
+  'export class MyElement extends LitElement {',
+  '  render() {',
+  `    return html\`${element}\`;`,
+  '  }',
+  '}',
+];
+
 const simplest = (components: readonly string[]) =>
   Object.keys(SIMPLE).find((simple) => components.includes(simple)) ?? components[0];
 
@@ -56,15 +70,23 @@ export async function componentExample(
         .exec(source)
         ?.slice(1)
         .join('');
-      const markup = tag ? ['', `document.body.append(document.createElement('${tag}'));`] : [];
-      return block('ts', `import '${packageName}';`, ...stylesheets, ...markup);
+      const imports = [`import '${packageName}';`, ...stylesheets];
+      if (!tag) return block('ts', ...imports);
+      const markup = `<${tag}>${SIMPLE[name] ?? ''}</${tag}>`;
+      return stylesheets.length > 0
+        ? block('ts', ...litPage(imports, markup))
+        : [block('ts', ...imports), block('html', markup)].join('\n\n');
     }
     default: {
       const [markup = ''] = (await fileOf(library, name, 'template'))
         .replace(/<!--.*?-->/gs, '')
         .trim()
         .split(/\n\s*\n/);
-      return markup ? block('html', markup) : null;
+      if (!markup) return null;
+      const shown = markup.replace(/[\\`]|\$(?=\{)/g, '\\$&');
+      return framework === 'vanilla' && stylesheets.length > 0
+        ? block('ts', ...stylesheets, '', `document.body.innerHTML = \`${shown}\`;`)
+        : block('html', markup);
     }
   }
 }

@@ -21,11 +21,15 @@ type Statement = SourceFile['statements'][number];
 /** What a module's name may leave out. */
 const ENDINGS = ['.ts', '.tsx', '.js', '.jsx', '/index.ts', '/index.tsx', '/index.js'];
 
+/** Where components are markup, the functions that make it stand for them. */
+const WITHOUT_FRAMEWORK = /^(?:create|init)?[A-Z]/;
+
 /** In order of their names. Fails when a file can't be read; one that doesn't parse exports nothing. */
-export async function publicComponentExports(entryFile: string): Promise<PublicComponentExport[]> {
+export async function publicComponentExports(entryFile: string, framework?: string): Promise<PublicComponentExport[]> {
   const table = await inspect(resolve(entryFile), new Map());
+  const isComponent = framework === 'vanilla' ? WITHOUT_FRAMEWORK : /^[A-Z]/;
   return [...table]
-    .filter(([name]) => /^[A-Z]/.test(name) || name === 'default')
+    .filter(([name]) => isComponent.test(name) || name === 'default')
     .map(([name, source]) => ({ name, source }))
     .sort((one, other) => one.name.localeCompare(other.name));
 }

@@ -52,7 +52,7 @@ export async function indexPlatforms(
       if (manifest === undefined) continue;
       const members = isRecord(manifest) ? manifest : {};
       const entry = await publicEntry(dsLibDir, members);
-      const components = await indexComponents(conventions, componentsDir, entry, specs);
+      const components = await indexComponents(id, conventions, componentsDir, entry, specs);
       found.push({ id, name, conventions, libraryDir: dsLibDir, componentsDir, manifest: members, entry, components });
     } catch (error) {
       if (!(error instanceof LibraryRootError)) throw error;
@@ -61,6 +61,9 @@ export async function indexPlatforms(
   }
   return found;
 }
+
+export const frameworkOf = (id: string, conventions: PlatformConventions) =>
+  conventionText(conventions, 'framework') ?? id;
 
 export async function isFile(path: string): Promise<boolean> {
   return (await stat(path).catch(() => null))?.isFile() ?? false;
@@ -88,13 +91,14 @@ async function publicEntry(libraryDir: string, { source }: Record<string, unknow
 }
 
 async function indexComponents(
+  id: string,
   conventions: PlatformConventions,
   componentsDir: string,
   entry: string | null,
   specs: SpecIndex,
 ): Promise<IndexedComponent[]> {
   const names = await listComponentsIn(conventions, componentsDir).catch(() => []);
-  const exported = entry === null ? [] : await publicComponentExports(entry);
+  const exported = entry === null ? [] : await publicComponentExports(entry, frameworkOf(id, conventions));
   const components = await Promise.all(
     names.sort().map(async (name) => {
       const { source, record } = renderingFiles(conventions, componentsDir, name);

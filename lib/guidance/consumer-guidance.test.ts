@@ -122,6 +122,30 @@ export default function Page() {
   return <Button>Save changes</Button>;
 }`,
   ],
+  [
+    'lit',
+    'Button.ts',
+    "import { html, LitElement } from 'lit';\n@customElement('kit-button')\nexport class Button extends LitElement { render() { return html`<button></button>`; } }",
+    "export * from './components/Button/Button';",
+    `import "@ada/kit/style.css";
+
+@customElement('my-element')
+export class MyElement extends LitElement {
+  render() {
+    return html\`<kit-button>Save changes</kit-button>\`;
+  }
+}`,
+  ],
+  [
+    'vanilla',
+    'Button.ts',
+    'export const createButton = () => document.createElement("button");',
+    "export * from './components/Button/Button';",
+    `import "@ada/kit/tokens.css";
+import "@ada/kit/style.css";
+
+document.body.innerHTML = \`<button class="kit-button">Save \\\`all\\\`</button>\`;`,
+  ],
 ])(
   'engineers with %s get a first page of theirs, each stylesheet once, and the modes',
   async (framework, file, source, entry, page) => {
@@ -130,10 +154,11 @@ export default function Page() {
     const project = await freshProject({
       'corvalen.yml': 'tokens:\n  modes: { contexts: [light, dark, dim] }\n',
       'platforms/platforms.json': { platforms: [framework] },
-      [`platforms/${framework}/platform.yml`]: `framework: ${framework}\noutput: { filePattern: "${file.replace('Button', '{ComponentName}')}" }\n`,
+      [`platforms/${framework}/platform.yml`]: `framework: ${framework}\noutput: { filePattern: "${file.replace('Button', '{ComponentName}')}", templatePattern: "{ComponentName}.html" }\n`,
       [`${lib}/package.json`]: libraryManifest(manifest, { version: '1.0.0' }),
       [`${lib}/src/index.ts`]: entry,
       [`${lib}/src/components/Button/${file}`]: source,
+      [`${lib}/src/components/Button/Button.html`]: '<!-- Main -->\n<button class="kit-button">Save `all`</button>\n',
     });
     await refreshConsumerGuidance(project.root);
     const agents = await project.text('AGENTS.md');

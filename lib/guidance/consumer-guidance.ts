@@ -2,7 +2,6 @@
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { COMPONENT_SPEC_ENDING } from '../../common/components/component-spec.ts';
-import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import type { ConsumerGuidanceResult } from '../../common/project/consumer-guidance.ts';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
@@ -12,7 +11,7 @@ import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
+import { frameworkOf, type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
 import {
   agentsText,
   link,
@@ -108,7 +107,7 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
 /** The shortest in the specs of exported components that is a whole function and uses nothing else. */
 async function findExample({ id, conventions, components }: IndexedPlatform, specsDir: string): Promise<string | null> {
   // A spec is for all platforms, and its example for the one where the component began.
-  if ((conventionText(conventions, 'framework') ?? id) !== 'react') return null;
+  if (frameworkOf(id, conventions) !== 'react') return null;
   const exported = new Set(components.flatMap(({ publicNames }) => publicNames));
   const specs = components.flatMap(({ spec, publicNames }) => (spec && publicNames.length > 0 ? [spec] : []));
   const examples = await Promise.all(

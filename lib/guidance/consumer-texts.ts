@@ -1,8 +1,7 @@
 /** The sentences of the consumer guidance. */
-import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { block } from '../components/package-example.ts';
-import type { IndexedPlatform } from './component-index.ts';
+import { frameworkOf, type IndexedPlatform } from './component-index.ts';
 import { roadText } from './consumer-road.ts';
 import { firstPageText } from './first-page.ts';
 import { managedSectionOf } from './managed-sections.ts';
@@ -103,7 +102,7 @@ export async function setupText(
   const exported = exportsOf(manifest.exports);
   const stylesheets = stylesheetsIn(exported);
   const imports = stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`);
-  const framework = conventionText(conventions, 'framework') ?? id;
+  const framework = frameworkOf(id, conventions);
   const road = async (packageName: string) => {
     const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: imports, example });
     return roadText({ directory, manifest, packageName, firstPage }) ?? [];

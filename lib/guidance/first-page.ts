@@ -7,6 +7,7 @@ const FILES: Record<string, string> = {
   vue: 'src/App.vue',
   svelte: 'src/App.svelte',
   lit: 'src/my-element.ts',
+  vanilla: 'src/main.ts',
 };
 
 interface FirstPage {
@@ -23,7 +24,10 @@ export async function firstPageText(
   platform: IndexedPlatform,
   { packageName, framework, stylesheets, example }: FirstPage,
 ): Promise<string[]> {
-  const names = platform.components.flatMap(({ publicNames }) => publicNames).filter((name) => !name.includes('.'));
+  const names = platform.components.flatMap(({ name, publicNames }) =>
+    // Without a framework the package exports what makes a component's markup.
+    framework === 'vanilla' && publicNames.length > 0 ? name : publicNames.filter((one) => !one.includes('.')),
+  );
   if (names.length === 0) return [];
   const file = FILES[framework];
   const place = file ? `, such as \`${file}\` of a new Vite application` : ', beside the stylesheets';
