@@ -82,7 +82,8 @@ export function listSortedComponents(
       found.filter((entry) => holdsStories(entry.files)),
     );
   });
-  return [...new Set([...listEachComponent(conventions, entries), ...sorted])];
+  // In the order in which folders are read.
+  return [...new Set([...listEachComponent(conventions, entries), ...sorted])].sort();
 }
 
 /** A folder that isn't there yet holds no components. */

@@ -85,14 +85,14 @@ test.each<[string, Record<string, string | object>, object, string[]]>([
   const project = await freshProject(files);
   const before = await project.files();
   const found = await findLibrary(project.root, 'react');
-  expect(found?.components.sort()).toEqual(components);
+  expect(found?.components).toEqual(components);
   await adoptLibrary(project.root, 'react', found?.componentsFolder ?? '');
   expect(parse(await project.text('platforms/react/platform.yml'))).toEqual({
     name: 'React',
     framework: 'react',
     ...settings,
   });
-  expect((await listComponents(project.root)).sort()).toEqual(components);
+  expect(await listComponents(project.root)).toEqual(components);
   const added = (await project.files()).filter((file) => !before.includes(file));
   expect(added).toEqual(['platforms/platforms.json', 'platforms/react/platform.yml']);
 });

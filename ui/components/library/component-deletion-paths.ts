@@ -21,8 +21,9 @@ export function componentDeletionPaths(
   return [
     ...files,
     specPath(name),
-    `${base}/index.ts (barrel export cleanup)`,
-    `${library}/src/index.ts (barrel export cleanup)`,
+    // The components' own folder may be sorted into others.
+    ...new Set([plainPath(`${base}/${folder}/..`), base].map((one) => `${one}/index.ts (barrel export cleanup)`)),
+    `${plainPath(`${library}/src`)}/index.ts (barrel export cleanup)`,
   ];
 }
 
