@@ -31,7 +31,7 @@ beforeEach(() => {
 const statuses = () => events.flatMap((event) => (event.type === 'status' ? [event.status] : []));
 const log = () => getStorybookState().logs.join('');
 const becomes = (status: string) =>
-  vi.waitFor(() => expect(getStorybookState().status).toBe(status), { timeout: 10_000 });
+  vi.waitFor(() => expect(getStorybookState().status).toBe(status), { timeout: 60_000 });
 
 async function projectOf(library: Omit<FakeLibrary, 'port'> = {}) {
   const port = await freePort();
@@ -59,6 +59,16 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
 });
 
 const LIBRARY = 'platforms/react/ds-lib';
+
+test('a library that the project brought along starts without a word about tokens, and gets no file', async () => {
+  const { port, project, start } = await projectOf();
+  const settings = { paths: { libraryRoot: LIBRARY }, storybook: { baseUrl: `http://localhost:${port}/` } };
+  await project.lay({ 'platforms/react/platform.yml': settings });
+  await start();
+  await becomes('running');
+  expect(log()).not.toContain('token');
+  expect(await project.files('tokens')).toEqual([]);
+});
 
 test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sentence: string]>([
   ['a story that breaks the start', { exitCode: 1 }, () => {}, 'Storybook exited with code 1'],

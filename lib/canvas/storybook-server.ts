@@ -10,7 +10,7 @@ import {
 } from '../../common/canvas/storybook.ts';
 import { mayMoveStorybook, storybookPort } from '../../common/canvas/storybook-address.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
-import { conventionText, managesTokens } from '../../common/platforms/platform-conventions.ts';
+import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
@@ -19,7 +19,7 @@ import { platformCommands } from '../permissions/project-commands.ts';
 import { hasStorybookConfig, renewStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
-import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
+import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { freePortAfter, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
 import { killPort, runsIn } from './port-reaping.ts';
@@ -143,13 +143,14 @@ class StorybookServer {
 
     await renewStorybookConfig(cwd).catch(() => {});
     this.#setStatus('starting');
-    if (managesTokens(conventions)) await this.#buildTokens(dirname(platformsDir), libraryDir, signal);
+    const projectRoot = dirname(platformsDir);
+    if (hasTokenBuild(projectRoot, conventions)) await this.#buildTokens(projectRoot, libraryDir, signal);
     if (signal.aborted) return;
     this.#state.platformId = platformId;
     this.#port = port;
     const declaredCommand = conventionText(conventions, 'storybook', 'startCommand');
-    const commands = platformCommands(dirname(platformsDir), platformId, conventions, 'storybook.startCommand');
-    const isApproved = await Promise.race([mayRun(dirname(platformsDir), commands, signal), once(signal, 'abort')]);
+    const commands = platformCommands(projectRoot, platformId, conventions, 'storybook.startCommand');
+    const isApproved = await Promise.race([mayRun(projectRoot, commands, signal), once(signal, 'abort')]);
     if (signal.aborted) return;
     if (!isApproved) {
       return this.#fail(

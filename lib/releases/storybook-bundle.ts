@@ -2,7 +2,6 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { managesTokens } from '../../common/platforms/platform-conventions.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -12,7 +11,7 @@ import { getActivePlatformContext, getPlatformContext, type PlatformContext } fr
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { withoutSecrets } from '../permissions/previews.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
-import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
+import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
 
 const BUILD_MS = 600_000;
 const MOST_OUTPUT = 10 * 1024 * 1024;
@@ -49,7 +48,7 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
     );
   }
 
-  if (managesTokens(conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
+  if (hasTokenBuild(projectRoot, conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
   // Storybook's own command: a script of the library could build the tokens again, for another brand.
   await execNpx(['storybook', 'build'], {
     cwd,

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { managesTokens, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { formatLeftOut, type LeftOutToken, leaveOutFaults } from '../../common/tokens/left-out-tokens.ts';
 import { overlayTokenTree, type TokenLayers } from '../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
@@ -96,6 +97,12 @@ function formatFailures(failures: { id: string; failure: string }[]): string {
 
 const NO_LIBRARY =
   "No stylesheet was written, since no component library takes this project's tokens. Set up a platform, or name the project's own build as tokens.build in corvalen.yml.";
+
+/** Whether there is anything to run for a library. One at a declared place builds its own, unless the project does it. */
+export function hasTokenBuild(projectRoot: string, conventions: PlatformConventions): boolean {
+  if (!managesTokens(conventions)) return false;
+  return declaredLibraryRoot(conventions) === null || !!resolveProjectPaths(projectRoot).tokenLayout.build;
+}
 
 /** Builds a brand's stylesheets into one library, by default the active platform's. */
 export function runStyleDictionaryBuild(
