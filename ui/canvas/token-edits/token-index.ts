@@ -8,6 +8,7 @@ import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
+import { project } from '../../workspace/project.ts';
 import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
 export interface CanvasTokens extends LayerTests {
@@ -25,6 +26,8 @@ export function createCanvasTokens() {
     state,
     /** What can't be read leaves those from before. */
     async reload(): Promise<void> {
+      // Reading them gives the project its first token file.
+      if (!project.get().hasTokens) return;
       const isNewest = turn();
       const files = await readTokenFiles().catch(() => null);
       const read = JSON.stringify(files);
