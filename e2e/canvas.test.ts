@@ -358,6 +358,9 @@ test('a story file whose code never ends is named, and the next page does withou
   await lab.library.lay({ 'src/Endless/part.ts': '' });
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-endless--one');
+  // A loop that comes with an edit is none of what is shown.
+  await lab.library.lay({ 'src/Endless/part.ts': 'for (;;);' });
+  await canvas.hears('evaluating', { isRunning: true });
 });
 
 test('a page that came while Vite bundled packages anew loads by itself again', async () => {

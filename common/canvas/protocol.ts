@@ -326,6 +326,8 @@ const runtimeMessages = {
   },
   /** The code of this story file is about to run. Told only where one that never ends is looked for. */
   'running-file': { importPath: nullable(text) },
+  /** Changed files may run now, of which any may never end. */
+  evaluating: { isRunning: flag },
   status: { storyId: text, phase: storyPhase, error: optional(text) },
   'play-result': { storyId: text, ok: flag, error: optional(text) },
   inspect: {

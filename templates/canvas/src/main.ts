@@ -31,7 +31,10 @@ if (import.meta.hot) {
   });
   // An edit can break a file that was loaded before, or mend one that wasn't.
   const known = new Set<string>();
-  import.meta.hot.on('vite:beforeUpdate', () => known.clear());
+  import.meta.hot.on('vite:beforeUpdate', () => {
+    known.clear();
+    canvas.evaluate(1);
+  });
   import.meta.hot.on('vite:error', ({ err }) => {
     if (known.has(err.message)) return;
     known.add(err.message);
@@ -40,6 +43,7 @@ if (import.meta.hot) {
   });
   // Most edits have nothing to do with a file that fails, and the story on the canvas stays as it is.
   import.meta.hot.on('vite:afterUpdate', () => {
+    canvas.evaluate(-1);
     if (canvas.isFaulty) void storiesNow().then(canvas.lookAgain);
   });
 }

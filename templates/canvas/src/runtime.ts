@@ -34,6 +34,8 @@ export interface CanvasRuntime {
   listStories(source: StorySource): Promise<void>;
   /** The same if that changes what is there or what fails. */
   lookAgain(source: StorySource): Promise<void>;
+  /** Files that have changed begin to run, or have come to their end. */
+  evaluate(change: 1 | -1): void;
   /** Something could not be loaded or rendered, and may be after the next edit. */
   readonly isFaulty: boolean;
 }
@@ -132,6 +134,12 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
     }
   };
 
+  let evaluations = 0;
+  const evaluate = (change: 1 | -1) => {
+    evaluations += change;
+    post({ type: 'evaluating', isRunning: evaluations > 0 });
+  };
+
   let requests = 0;
   let hadMore = false;
   let hasNews = false;
@@ -141,7 +149,9 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
     requests += 1;
     const own = requests;
     hasNews ||= !isLook;
+    evaluate(1);
     const loaded = await loadIndex(from);
+    evaluate(-1);
     if (own !== requests) return;
     const faults = JSON.stringify([loaded.error, loaded.failures, [...loaded.stories.keys()]]);
     if (!hasNews && !stage.hasFailed && faults === told) return;
@@ -180,6 +190,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
   return {
     listStories: (from) => listStories(from),
     lookAgain: (from) => listStories(from, { isLook: true }),
+    evaluate,
     get isFaulty() {
       return stage.hasFailed || index.error !== null || index.failures.length > 0;
     },

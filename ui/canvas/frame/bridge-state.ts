@@ -219,6 +219,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'viewport':
       return { zoom: message.zoom };
     case 'running-file':
+    case 'evaluating':
     case 'open-story':
     case 'pong':
     case 'leaving':

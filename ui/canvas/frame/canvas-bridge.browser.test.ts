@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import type { CanvasHostMessage } from '../../../common/canvas/protocol.ts';
+import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../../common/canvas/protocol.ts';
 import { type CanvasBridge, createCanvasBridge } from './canvas-bridge.ts';
 import { indexOf, standInCanvas } from './stand-in-canvas.ts';
 import { standInStory } from './stand-in-story.ts';
@@ -198,14 +198,19 @@ test('a held Alt measures in the canvas although the studio has the focus', asyn
   expect(opensMenu()).toBe(true);
 });
 
-test('a story file whose code never ends is looked for and left out, with no word against any story', async () => {
+test.each<[string, { hasMore: boolean }, CanvasRuntimeMessage[]]>([
+  ['that never ends', { hasMore: true }, []],
+  ['that an edit gave a loop', { hasMore: false }, [{ type: 'evaluating', isRunning: true }]],
+])('a story file %s is looked for and left out, with no word against any story', async (_, listing, messages) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   close();
   close = bridge.connect(canvas.url);
-  canvas.say(indexOf([primary], { hasMore: true }));
+  canvas.say(indexOf([primary], listing));
   await ready(1);
   bridge.selectStory(primary.id);
+  for (const message of messages) canvas.say(message);
+  await allCame();
   canvas.hang();
   vi.advanceTimersByTime(25_000);
   expect(now().pageQuery).toBe('one-by-one=');

@@ -43,6 +43,8 @@ export function createCanvasBridge(frame: CanvasFrame) {
   /** The page has said something, so it can answer. */
   let isThere = false;
   let runningFile: string | null = null;
+  /** The page runs files that have changed: what it shows may have nothing to do with its silence. */
+  let isEvaluating = false;
   const send = (message: CanvasHostMessage) => {
     if (message.type === 'select') suspects.told(state.get().board ? BOARD : message.storyId);
     if (message.type === 'board' && message.board) suspects.told(BOARD);
@@ -59,7 +61,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     stay.begin();
     const now = state.get();
     const next = { ...NO_CANVAS, frame: now.frame + 1 };
-    const isListing = !isReady(now) || now.hasMoreStories;
+    const isListing = !isReady(now) || now.hasMoreStories || isEvaluating;
     const query = new URLSearchParams(now.pageQuery);
     if (isStuck && runningFile !== null) {
       query.append('without', runningFile);
@@ -72,6 +74,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     } else state.set({ ...(isStuck ? afterLoss(now, suspects.culprit()) : next), pageQuery: '' });
     isThere = false;
     runningFile = null;
+    isEvaluating = false;
     suspects.forget();
   };
 
@@ -80,6 +83,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     stay.heard(message);
     isThere = message.type !== 'leaving';
     if (message.type === 'running-file') runningFile = message.importPath;
+    if (message.type === 'evaluating') isEvaluating = message.isRunning;
     if (message.type === 'pong') return suspects.answered(message.shown);
     if (message.type === 'status' && message.phase !== 'loading') suspects.answered(message.storyId);
     state.set(afterMessage(state.get(), message));
@@ -107,7 +111,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
       watch = watchAnswers({
         ask: () => send({ type: 'ping' }),
         isAwaited: () => (isReady(state.get()) || isThere) && !stay.isLeaving() && isSeen(frame.current),
-        isBusy: () => !isReady(state.get()) || state.get().hasMoreStories || state.get().a11y.running,
+        isBusy: () => !isReady(state.get()) || isEvaluating || state.get().hasMoreStories || state.get().a11y.running,
         onSilence: (isSilent) => state.set({ isSilent }),
         onLoss: () => replace(true),
       });
