@@ -15,6 +15,7 @@ test.each<[string, Record<string, string | object>, object, string[]]>([
       ...laid('src/components/Button/Button.tsx', 'src/components/Button/index.ts', 'dist/components/Button/Button.js'),
       ...laid('src/components/DatePicker/DatePicker.tsx', 'src/components/DatePicker/DatePicker.module.css'),
       ...laid('src/components/Card/Card.tsx', 'src/hooks/useTheme.ts', '.storybook/main.ts'),
+      ...laid('es/components/Button/Button.js', 'es/components/Card/Card.js', 'es/components/DatePicker/DatePicker.js'),
     },
     {
       paths: { libraryRoot: '.', componentsDir: 'src/components' },

@@ -14,7 +14,9 @@ import { componentsIn, hasStories, type LibraryLayout, layoutsIn } from './libra
 
 /** Output, and what is no part of a library's source. */
 const PASSED_OVER = new Set(
-  'node_modules dist build out coverage storybook-static public platforms __tests__ __mocks__'.split(' '),
+  'node_modules dist es esm cjs umd build out coverage storybook-static public platforms __tests__ __mocks__'.split(
+    ' ',
+  ),
 );
 /** Someone may open a folder that holds half a disk. */
 const MAX_FOLDERS = 20_000;
