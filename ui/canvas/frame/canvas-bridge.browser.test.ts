@@ -198,14 +198,18 @@ test('a held Alt measures in the canvas although the studio has the focus', asyn
   expect(opensMenu()).toBe(true);
 });
 
-test.each<[string, { hasMore: boolean }, CanvasRuntimeMessage[]]>([
-  ['that never ends', { hasMore: true }, []],
-  ['that an edit gave a loop', { hasMore: false }, [{ type: 'evaluating', isRunning: true }]],
-])('a story file %s is looked for and left out, with no word against any story', async (_, listing, messages) => {
+const edit: CanvasRuntimeMessage = { type: 'evaluating', isRunning: true };
+
+test.each<[string, { hasMore: boolean }, CanvasRuntimeMessage[], pageQuery: string]>([
+  ['that never ends', { hasMore: true }, [], ''],
+  ['that an edit gave a loop', { hasMore: false }, [edit], ''],
+  ['that got a loop once another had been looked for', { hasMore: false }, [edit], 'one-by-one='],
+])('a story file %s is left out, with no word against any story', async (_, listing, messages, pageQuery) => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());
   close();
   close = bridge.connect(canvas.url);
+  bridge.state.set({ pageQuery });
   canvas.say(indexOf([primary], listing));
   await ready(1);
   bridge.selectStory(primary.id);

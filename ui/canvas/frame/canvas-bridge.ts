@@ -61,13 +61,13 @@ export function createCanvasBridge(frame: CanvasFrame) {
     stay.begin();
     const now = state.get();
     const next = { ...NO_CANVAS, frame: now.frame + 1 };
-    const isListing = !isReady(now) || now.hasMoreStories || isEvaluating;
+    const isListing = !isReady(now) || now.hasMoreStories;
     const query = new URLSearchParams(now.pageQuery);
     if (isStuck && runningFile !== null) {
       query.append('without', runningFile);
       query.delete('one-by-one');
       state.set({ ...next, pageQuery: String(query) });
-    } else if (isStuck && isListing && !query.has('one-by-one')) {
+    } else if (isStuck && (isListing ? !query.has('one-by-one') : isEvaluating)) {
       // It may be any file or story, and none is blamed for another.
       query.set('one-by-one', '');
       state.set({ ...next, pageQuery: String(query) });
