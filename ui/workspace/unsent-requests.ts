@@ -58,12 +58,12 @@ function takeOf(doc: OpenDoc | null): RequestDraft | undefined {
 
 /**
  * Another document has come in front, in the place of `left`. What is in the field waits there for the next time, or is
- * about this one, too, when it `carriesOver`.
+ * about this one, too, when it `carriesOver`. A request that has come back to its field stays what it was.
  */
 export function changeRequest(left: OpenDoc | null, { carriesOver = false } = {}): void {
   const before = inField();
   const own = takeOf(documents.get().current);
-  const isCarried = carriesOver && !own;
+  const isCarried = carriesOver && !own && before.addition === '';
   if (!isCarried && (!left || hasTab(left))) waiting.set(keyOf(left), before);
   requestDraft.set(own ?? (isCarried ? before : EMPTY_DRAFT));
 }
