@@ -73,14 +73,19 @@ async function check(id: BuiltinPlatformId): Promise<void> {
 
 /** A released package, from a company's own registry, in an application of its framework. */
 async function checkPackage(id: BuiltinPlatformId): Promise<void> {
-  // Makes the package large. An application that shows the sample alone must not notice.
+  const library = join(project, 'platforms', id, 'ds-lib');
+  // Makes the package large, and needs another one. An application that shows the sample alone must not notice.
   const other = Object.entries(SAMPLE_COMPONENTS[id]).map(([name, text]) => {
     const large = text.replace(/(class(?:Name)?="sample")/, `$1 title="${'x'.repeat(OTHER_BYTES)}"`);
-    return [name.replace('Sample', 'Other'), large.replaceAll('Sample', 'Other').replace('ds-sample', 'ds-other')];
+    const needy = /^Sample\.(?:tsx?|vue|svelte)$/.test(name)
+      ? large.replace(/^(?:<script.*\n)?/, "$&import 'clsx';\n")
+      : large;
+    return [name.replace('Sample', 'Other'), needy.replaceAll('Sample', 'Other').replace('ds-sample', 'ds-other')];
   });
   for (const [name = '', text = ''] of other) {
-    await writeFileAtomic(join(project, 'platforms', id, 'ds-lib/src/components/Other', name), text);
+    await writeFileAtomic(join(library, 'src/components/Other', name), text);
   }
+  await execNpm(['install', 'clsx'], { cwd: library });
   const packageName = `@northwind/${id}`;
   const { result, tarball } = await buildLocalRelease(project, id, packageName);
   if (!result.ok || !tarball) throw new Error(`the package was not built: ${JSON.stringify(result)}`);

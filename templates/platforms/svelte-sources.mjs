@@ -46,7 +46,7 @@ export function svelteSources() {
       if (!isOwn(id)) return;
       const text = components.get(id) ?? code;
       const tree = components.has(id) ? parse(text, { modern: true }) : this.parse(code);
-      const links = namedModules(tree).map(async (link) => ({ ...link, target: await this.resolve(link.name, id) }));
+      const links = namedModules(tree).map(async (link) => ({ ...link, target: await this.resolve(link.name, id, { skipSelf: false }) }));
       modules.set(id, { text, links: await Promise.all(links) });
     },
 
