@@ -7,7 +7,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, isAbsolute, join, relative, resolve } from 'node:path';
 
 const [configuration, compiler] = process.argv.slice(2);
 const library = createRequire(resolve('package.json'));
@@ -84,11 +84,12 @@ function propertiesOf(name, type, ts, checker) {
   const [instance] = type.getConstructSignatures().map((signature) => signature.getReturnType());
   if (instance?.getProperty('$props')) return `InstanceType<typeof ${name}>['$props']`;
   if (instance?.getProperty('updateComplete')) {
-    const isOwn = ({ parent, flags }) => parent === instance.symbol && !(flags & ts.SymbolFlags.Method);
     const own = checker.getPropertiesOfType(instance).filter((property) => isOwn(property) && isPublic(property, ts));
     return `Partial<Pick<${name}, ${own.map((property) => `'${property.name}'`).join(' | ') || 'never'}>>`;
   }
-  if (type.aliasSymbol?.name === 'Component' || type.symbol?.name === 'Component') {
+  // Svelte declares a class as well for a component with a type parameter, and for one in the syntax of Svelte 4.
+  const names = [type.aliasSymbol?.name, type.symbol?.name];
+  if (names.includes('Component') || instance?.getProperty('$$prop_def')) {
     return `import('svelte').ComponentProps<typeof ${name}>`;
   }
   // Vue's form of a component with a type parameter.
@@ -96,8 +97,16 @@ function propertiesOf(name, type, ts, checker) {
   return call?.getReturnType().getProperty('__ctx') ? `Parameters<typeof ${name}>[0]` : null;
 }
 
-const isPublic = ({ valueDeclaration }, ts) =>
-  !(ts.getCombinedModifierFlags(valueDeclaration) & (ts.ModifierFlags.Private | ts.ModifierFlags.Protected));
+/** Declared by the library, also in a class that its components have in common, and not by Lit or the browser. */
+const isOwn = ({ valueDeclaration }) => {
+  const path = valueDeclaration && relative(outDir, valueDeclaration.getSourceFile().fileName);
+  return path !== undefined && !path.startsWith('..') && !isAbsolute(path);
+};
+
+const isPublic = ({ valueDeclaration, flags }, ts) => {
+  const hidden = ts.ModifierFlags.Private | ts.ModifierFlags.Protected;
+  return !(flags & ts.SymbolFlags.Method) && !(ts.getCombinedModifierFlags(valueDeclaration) & hidden);
+};
 
 function isInstalled(name) {
   try {
