@@ -57,7 +57,11 @@ test('a set-up goes on where it stopped, and synced files stay as they are', asy
     { type: 'error', message: sentence },
   ]);
   for (const [path, text] of Object.entries(synced)) expect(await project.text(`${library}/${path}`)).toBe(text);
-  expect(await project.json(`${library}/package.json`)).toMatchObject({ name: 'ds-lib' });
+  expect(await project.json(`${library}/package.json`)).toMatchObject({
+    name: 'ds-lib',
+    // Not what Vite's scaffolder writes, which keeps out every application with an older one.
+    peerDependencies: { lit: '^3.0.0' },
+  });
   expect(await project.text('platforms/lit/platform.yml')).toContain('customElementPrefix: "acme-"');
   expect(await project.files('platforms/lit-scaffold-tmp')).toEqual([]);
   expect(await project.json('platforms/platforms.json')).toEqual(manifest);
