@@ -78,7 +78,11 @@ function installing({ name, version, target }: Package): string[] {
   return [
     block('sh', command),
     ...(setting
-      ? ['With this line in the application’s `.npmrc`, later installs find it as well:', block('ini', setting)]
+      ? [
+          'With this line in the application’s `.npmrc`, later installs find it as well:',
+          block('ini', setting),
+          ...withYarn(scope as string, target),
+        ]
       : []),
     ...(isUnknown
       ? [
@@ -88,6 +92,13 @@ function installing({ name, version, target }: Package): string[] {
     ...(note ? [note] : []),
   ];
 }
+
+/** Since its second version Yarn doesn't read `.npmrc`. What is younger than a day it holds back, whoever made it. */
+const withYarn = (scope: string, { registryUrl }: DistributionTarget): string[] => [
+  'Yarn 2 and newer read `.yarnrc.yml` in its place:',
+  block('yml', 'npmScopes:', `  ${scope.slice(1)}:`, `    npmRegistryServer: '${registryUrl}'`),
+  `Where Yarn calls a new version “quarantined”, this line there lets it through: \`npmPreapprovedPackages: ['${scope}/*']\`.`,
+];
 
 function darkMode(layout: TokenLayout): string[] {
   if (!layout.modes?.contexts.includes('dark')) return [];
