@@ -1,4 +1,4 @@
-import { cp, readdir, stat, symlink, writeFile } from 'node:fs/promises';
+import { cp, lstat, readdir, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { chromium } from 'playwright-core';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -23,6 +23,8 @@ const RELEASED = {
 };
 
 const LIBRARY = 'platforms/react/ds-lib';
+/** Refuses at once. */
+const FONT_SERVICE = 'http://127.0.0.1:1/fonts.css';
 
 let library: Project;
 let cloud: CloudServer;
@@ -56,10 +58,10 @@ beforeEach(async () => {
   branchOf(cloudProject, 'main').tokenOps = tokens.map((op, number) => ({ number, op }));
 });
 
-/** The project's files with the times of their last changes, and what Corvalen has laid aside for a while. */
+/** The project’s files with the times of their last changes, and what Corvalen has laid aside for a while. The packages are borrowed: only the link to them is its own. */
 async function traces() {
   const files = await library.files();
-  const changed = await Promise.all(files.map(async (path) => `${path} ${(await stat(library.at(path))).mtimeMs}`));
+  const changed = await Promise.all(files.map(async (path) => `${path} ${(await lstat(library.at(path))).mtimeMs}`));
   return [...changed, ...(await readdir(tmpdir())).filter((name) => name.startsWith('corvalen-'))];
 }
 
@@ -69,7 +71,10 @@ test('a released package works in an application that has never heard of Corvale
   writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
   await cutRelease(config, { version: '2.1.0' });
   // Came later, and doesn't compile yet.
-  await library.lay({ [`${LIBRARY}/src/components/Unfinished/index.ts`]: "export * from './Unfinished';\n" });
+  await library.lay({
+    [`${LIBRARY}/src/components/Unfinished/index.ts`]: "export * from './Unfinished';\n",
+    'tokens/default/fonts.json': { imports: [{ url: FONT_SERVICE }] },
+  });
   const before = await traces();
   const result = await distributeRelease(library.root, config, { version: '2.1.0', targetId: 7 });
   expect(result).toMatchObject({ ok: true, artifacts: expect.arrayContaining(['tokens/variables.css']) });
@@ -103,6 +108,9 @@ test('a released package works in an application that has never heard of Corvale
   const [list, component] = ['index.js', 'components/Sample/Sample.js'].map((name) => `${installed}/dist/${name}`);
   expect(await folder.text(component ?? '')).toMatch(/^["']use client["'];/);
   expect(await folder.text(list ?? '')).not.toContain('use client');
+  // Not every application's tools move it there, and after a rule it counts for nothing.
+  const tokens = await folder.text(`${installed}/dist/tokens/tokens.css`);
+  expect(tokens.startsWith(`@import url('${FONT_SERVICE}');`)).toBe(true);
   const readme = await folder.text(`${installed}/README.md`);
   expect(readme).toContain('npm install @northwind/ui\n');
   expect(readme).toContain("import { Sample } from '@northwind/ui';");

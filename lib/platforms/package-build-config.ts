@@ -47,11 +47,12 @@ function emitTokens(): Plugin {
 
         const variables = read('src/tokens/variables.css');
         if (variables !== null) emit('tokens/variables.css', variables);
-        emit('tokens/fonts.css', read('src/tokens/fonts.css') ?? '/* No fonts declared. */\\n');
-        emit(
-          'tokens/tokens.css',
-          (variables === null ? '' : "@import './variables.css';\\n") + "@import './fonts.css';\\n",
-        );
+        const fontStyles = read('src/tokens/fonts.css') ?? '/* No fonts declared. */\\n';
+        emit('tokens/fonts.css', fontStyles);
+        // Webpack leaves the import of a font service where it stands, and browsers pass over one that follows a rule.
+        const services = fontStyles.match(/^@import .*\\n/gm) ?? [];
+        const own = [...(variables === null ? [] : ['variables']), 'fonts'];
+        emit('tokens/tokens.css', [...services, ...own.map((name) => \`@import './\${name}.css';\\n\`)].join(''));
         if (existsSync('src/tokens/fonts')) {
           const fonts = readdirSync('src/tokens/fonts', { recursive: true, withFileTypes: true });
           for (const font of fonts.filter((entry) => entry.isFile())) {

@@ -32,7 +32,7 @@ describe('fonts.css', () => {
     const project = await freshProject({
       ...stacks({ displayHeading: { $value: ["O'Brien Sans", 'Inter'] }, IOSText: { $value: 'serif' } }),
       [`${BRAND}/fonts.json`]: {
-        imports: [{ url: " https://fonts.example/a?b='c' " }, {}],
+        imports: [{ url: " https://fonts.example/a?b='c',d " }, {}],
         faces: [
           {
             family: 'Brand Sans',
@@ -48,7 +48,7 @@ describe('fonts.css', () => {
       [`${LIBRARY}/src/tokens/fonts/old.woff2`]: '',
     });
     const expected = `${HEADER}
-@import url('https://fonts.example/a?b=%27c%27');
+@import url('https://fonts.example/a?b=%27c%27%2Cd');
 
 @font-face {
   font-family: 'Brand Sans';

@@ -46,7 +46,8 @@ export async function readFontAssets({ brandDir, stackDocument, prefix }) {
       ([key, families]) => `  ${customProperty(`fontFamily.${key}`, prefix)}: ${families.map(quoteFamily).join(', ')};`,
     );
   const lines = [
-    ...imports.map(({ url }) => `@import url(${cssString(url.replaceAll("'", '%27'))});`),
+    // Turbopack, which builds applications of Next.js, leaves out an import whose address has a comma.
+    ...imports.map(({ url }) => `@import url(${cssString(url.replace(/[',]/g, encodeReserved))});`),
     ...(imports.length > 0 ? [''] : []),
     ...faceRules,
     ...(stacks.length > 0 ? [':root {', ...stacks, '}', ''] : []),
