@@ -1,5 +1,7 @@
 /** A package that is built on the user's machine. */
+import { join } from 'node:path';
 import type { DistributionResult } from '../../common/releases/releases.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { findPackageDir } from '../canvas/canvas-conventions.ts';
 import { downloadBlob, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
@@ -11,6 +13,7 @@ import {
   listDistributionTargets,
   startDistribution,
 } from '../cloud/releases.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
 import { runDistributionBuild } from './distribution-build.ts';
 import { type DistributionIo, distributionPlatform, distributionSteps } from './distribution-steps.ts';
 
@@ -24,7 +27,10 @@ export async function distributeRelease(
   const target = (await listDistributionTargets(config, http)).find(({ id }) => id === targetId);
   if (!target) throw new Error('That distribution target no longer exists.');
   const { id, dsLibDir } = await distributionPlatform(projectRoot, target);
-  if (findPackageDir(dsLibDir, 'vite') === null) {
+  // Others add packages, too: those arrive as names in the library's manifest.
+  const manifest = fieldsOf(await readJsonLeniently(join(dsLibDir, 'package.json')));
+  const needed = ['vite', ...Object.keys(fieldsOf(manifest.dependencies))];
+  if (needed.some((name) => findPackageDir(dsLibDir, name) === null)) {
     return { ok: false, distributionId: null, log: 'The library’s packages are not installed.', lacksPackages: id };
   }
   const io = desktopDistributionIo(config, version, targetId, http);
