@@ -58,7 +58,10 @@ beforeEach(async () => {
   branchOf(cloudProject, 'main').tokenOps = tokens.map((op, number) => ({ number, op }));
 });
 
-/** The project’s files with the times of their last changes, and what Corvalen has laid aside for a while. The packages are borrowed: only the link to them is its own. */
+/**
+ * The project's files with the times of their last changes, and what Corvalen has laid aside for a while. Of the packages,
+ * which are borrowed, only the link to them counts.
+ */
 async function traces() {
   const files = await library.files();
   const changed = await Promise.all(files.map(async (path) => `${path} ${(await lstat(library.at(path))).mtimeMs}`));
