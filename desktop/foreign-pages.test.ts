@@ -86,25 +86,23 @@ beforeEach(async () => {
 
 /** As the browser's protocol counts them. */
 const [CTRL, SHIFT] = [2, 8];
-/** Longer than a busy machine takes for a crashed page. */
-const soon = { timeout: 15_000 };
 const opened = () => (existsSync(openedFile) ? readFileSync(openedFile, 'utf8').trim().split('\n') : []);
 const foreign = () => page.frameLocator('[name=foreign]');
 
 test('a foreign page opens nothing and presses no key by itself, but its user does', async () => {
-  await expect.poll(() => page.frame('foreign')?.title(), soon).toBe('tried');
+  await expect.poll(() => page.frame('foreign')?.title()).toBe('tried');
   await foreign().locator('#link').click();
-  await expect.poll(opened, soon).toEqual(['http://pressed.test/']);
+  await expect.poll(opened).toEqual(['http://pressed.test/']);
   await foreign().locator('#windows').click();
-  await expect.poll(opened, soon).toEqual(['http://pressed.test/', 'http://first.test/']);
+  await expect.poll(opened).toEqual(['http://pressed.test/', 'http://first.test/']);
   expect(chosen).not.toHaveBeenCalled();
   await foreign().locator('#field').press('Control+Shift+Y');
-  await expect.poll(() => chosen.mock.calls, soon).toHaveLength(1);
+  await expect.poll(() => chosen.mock.calls).toHaveLength(1);
   expect(page.context().pages()).toHaveLength(1);
 });
 
 test('a foreign page asks where to save only what its user has clicked for', async () => {
-  await expect.poll(() => page.frame('foreign')?.title(), soon).toBe('tried');
+  await expect.poll(() => page.frame('foreign')?.title()).toBe('tried');
   const { desk } = window as DesktopWindow;
   // A click elsewhere in the window is none for this frame.
   await page.mouse.click(5, 5);
@@ -112,7 +110,7 @@ test('a foreign page asks where to save only what its user has clicked for', asy
   expect(desk.isBusy).toBe(false);
   await foreign().locator('#save').click();
   await expect
-    .poll(() => desk.frame?.evaluate('[...document.querySelectorAll("input")].map(({ value }) => value)'), soon)
+    .poll(() => desk.frame?.evaluate('[...document.querySelectorAll("input")].map(({ value }) => value)'))
     .toContain('wanted.txt');
 });
 
@@ -127,8 +125,8 @@ test('an address that the system hands to our browser opens in its user’s own,
   asked.mockClear();
   const session = await context.browser()?.newBrowserCDPSession();
   for (const url of [address, 'https://unreachable.test/']) await session?.send('Target.createTarget', { url });
-  await expect.poll(opened, soon).toEqual([address, 'https://unreachable.test/']);
-  await expect.poll(() => context.pages(), soon).toEqual([page]);
+  await expect.poll(opened).toEqual([address, 'https://unreachable.test/']);
+  await expect.poll(() => context.pages()).toEqual([page]);
   expect(asked).not.toHaveBeenCalled();
 });
 
@@ -149,9 +147,12 @@ test('the interface comes back when a foreign page replaces it', async () => {
   const visited: string[] = [];
   page.on('framenavigated', (frame) => frame === page.mainFrame() && visited.push(frame.url()));
   await foreign().locator('#replace').click();
-  await expect.poll(() => visited, soon).toEqual(['about:blank', `${shell.origin}/index.html?page=tokens`]);
+  await expect.poll(() => visited).toEqual(['about:blank', `${shell.origin}/index.html?page=tokens`]);
   await page.locator('#own').click();
-  await expect.poll(opened, soon).toEqual(['http://own.test/']);
+  await expect.poll(opened).toEqual(['http://own.test/']);
+  // The browser keeps the way back for as long as anything in the page is still being loaded.
+  const session = await page.context().newCDPSession(page);
+  await expect.poll(async () => (await session.send('Page.getNavigationHistory')).entries).toHaveLength(1);
   expect(await page.goBack()).toBeNull();
 });
 
@@ -160,22 +161,22 @@ test('after a crash and a reload the menu, the keys and the links work again', a
   window.onPageProcessGone(gone);
   const session = await page.context().newCDPSession(page);
   session.send('Page.crash').catch(() => {});
-  await expect.poll(() => gone.mock.calls, soon).toEqual([['crashed']]);
+  await expect.poll(() => gone.mock.calls).toEqual([['crashed']]);
   await session.send('Page.reload');
   // Playwright no longer speaks to this page, so the user's hand comes through the browser's protocol.
   const press = (key: { key: string; text?: string; modifiers?: number; windowsVirtualKeyCode: number }) =>
     session.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
-  await expect.poll(() => window.frames().map(({ name }) => name), soon).toContain('foreign');
+  await expect.poll(() => window.frames().map(({ name }) => name)).toContain('foreign');
   const place = await window.frames()[0]?.evaluate<{ x: number; y: number }>('own.getBoundingClientRect().toJSON()');
   for (const type of ['mousePressed', 'mouseReleased'] as const) {
     await session.send('Input.dispatchMouseEvent', { type, x: 0, y: 0, ...place, button: 'left', clickCount: 1 });
   }
-  await expect.poll(opened, soon).toEqual(['http://own.test/']);
+  await expect.poll(opened).toEqual(['http://own.test/']);
   await press({ key: 'Y', modifiers: CTRL + SHIFT, windowsVirtualKeyCode: 89 });
-  await expect.poll(() => chosen.mock.calls, soon).toHaveLength(1);
+  await expect.poll(() => chosen.mock.calls).toHaveLength(1);
   const answer = shell.showMessageBox({ title: 'Discard', message: 'Discard?', buttons: ['Discard', 'Keep'] }, window);
   const { desk } = window as DesktopWindow;
-  await expect.poll(() => desk.frame?.evaluate('document.activeElement.textContent'), soon).toBe('Discard');
+  await expect.poll(() => desk.frame?.evaluate('document.activeElement.textContent')).toBe('Discard');
   await press({ key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 });
   expect(await answer).toEqual({ button: 0 });
 });

@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession } from 'playwright-core';
 
-const MOST_ATTEMPTS = 50;
 const BETWEEN_ATTEMPTS_MS = 100;
 
 /** Keeps a window's page at its own document. Frames inside it go where they like. */
@@ -11,6 +10,7 @@ export class NavigationGuard {
   private address: string | null = null;
   /** A foreign page has taken the place, and the own one is on its way back. */
   private isReturning = false;
+  private isOver = false;
 
   static async install(session: CDPSession, mainFrameId: string): Promise<NavigationGuard> {
     const guard = new NavigationGuard(session);
@@ -34,6 +34,9 @@ export class NavigationGuard {
 
   private constructor(session: CDPSession) {
     this.session = session;
+    session.on('close', () => {
+      this.isOver = true;
+    });
   }
 
   /** Names the page's document before it is loaded. */
@@ -41,14 +44,20 @@ export class NavigationGuard {
     this.address = address;
   }
 
-  /** Leaves nothing behind that "back" could return to. */
+  /** Leaves nothing behind that "back" could return to. It may take as long as the slowest frame does to load. */
   async forgetHistory(): Promise<void> {
-    for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    while (!(await this.triesToForget())) await wait(BETWEEN_ATTEMPTS_MS);
+  }
+
+  /** The browser keeps it, without a word, while anything is on its way, and refuses while the page changes its process. */
+  private async triesToForget(): Promise<boolean> {
+    try {
       await this.session.send('Page.resetNavigationHistory');
-      // The browser keeps it, without a word, while anything is on its way.
       const { entries } = await this.session.send('Page.getNavigationHistory');
-      if (entries.length <= 1) return;
-      await wait(BETWEEN_ATTEMPTS_MS);
+      return entries.length <= 1;
+    } catch (error) {
+      if (this.isOver) throw error;
+      return false;
     }
   }
 

@@ -477,7 +477,7 @@ test('a page may object to being closed by the user, a story in it may not, nor 
   await story?.evaluate(object);
   void story?.evaluate('for (;;);').catch(() => {});
   await inside.keyboard.press('Control+q');
-  await vi.waitFor(() => expect(kept.isClosed).toBe(true), 10_000);
+  await vi.waitFor(() => expect(kept.isClosed).toBe(true));
   expect(objected).toHaveBeenCalledOnce();
 });
 

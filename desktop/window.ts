@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright-core';
 import type { StreamName, Streams } from '../common/desktop/bridge-object.ts';
 import type { Rectangle, ShellFrame, ShellWindow, WindowOptions } from '../common/desktop/desktop-shell.ts';
@@ -27,6 +28,9 @@ export interface WindowSurroundings {
   onReport(window: DesktopWindow, report: FrameReport): void;
   toggleDeveloperTools(page: Page): Promise<void>;
 }
+
+/** How long a page that is there may be held back for its history. */
+const FORGETTING_MS = 5000;
 
 /** One window and its page. */
 export class DesktopWindow implements ShellWindow {
@@ -162,7 +166,8 @@ export class DesktopWindow implements ShellWindow {
     try {
       const response = await this.page.goto(address, { timeout: 0 });
       if (response && !response.ok()) throw new Error(`${address} answered ${response.status()}.`);
-      await this.guard.forgetHistory();
+      // It goes on by itself where a frame keeps loading.
+      await Promise.race([this.guard.forgetHistory(), wait(FORGETTING_MS, undefined, { ref: false })]);
       this.ready.call();
     } catch (error) {
       if (!this.isClosed) this.loadFailed.call((error as Error).message.split('\n')[0] ?? '');
