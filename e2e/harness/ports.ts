@@ -1,11 +1,27 @@
 import { connect, createServer } from 'node:net';
 
-export function freePort(): Promise<number> {
+/** How many a worker has to itself. */
+const SHARE = 300;
+const first = 11_000 + (Number(process.env.VITEST_POOL_ID ?? 0) % 70) * SHARE;
+let taken = process.pid;
+
+/**
+ * For a server that starts later. The system gives ports of its own range to whoever asks for any, so that one of those
+ * could be gone by then; these lie below it, and each worker has others.
+ */
+export async function freePort(): Promise<number> {
+  for (;;) {
+    taken += 1;
+    const port = first + (taken % SHARE);
+    if (await isFree(port)) return port;
+  }
+}
+
+function isFree(port: number): Promise<boolean> {
   return new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as { port: number };
-      server.close(() => resolve(port));
-    });
+    const server = createServer()
+      .on('error', () => resolve(false))
+      .listen(port, '127.0.0.1', () => server.close(() => resolve(true)));
   });
 }
 
