@@ -137,6 +137,7 @@ test('whatever a person types comes back as that text, from a spec that may be s
       expect(parse(result)).toEqual({ intent: typed, name: 'A' });
       expect(validateYaml(result, { requireMapping: true })).toEqual([]);
     }),
+    { seed: 1 },
   );
 });
 

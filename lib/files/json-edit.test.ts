@@ -53,7 +53,7 @@ describe('editing a text of JSON', () => {
         const dense = JSON.stringify(before);
         expect(JSON.parse(editJson(dense, before, after))).toEqual(after);
       }),
-      { numRuns: 500 },
+      { seed: 1, numRuns: 500 },
     );
   });
 });

@@ -53,8 +53,8 @@ beforeEach(() => {
   return () => void vi.useRealTimers();
 });
 
-/** `RUNS=1000 vitest run lib/sync/tokens/two-designers` goes through many more. */
-const numRuns = Number(process.env.RUNS ?? 15);
+/** `RUNS=1000 vitest run lib/sync/tokens/two-designers` goes through many more, and with another `SEED` through others. */
+const { RUNS = 15, SEED = 1 } = process.env;
 
 test('two designers end with the same files, and with the later one of two edits', async () => {
   await freshHome();
@@ -62,7 +62,7 @@ test('two designers end with the same files, and with the later one of two edits
   const skews = fc.constantFrom(0, 0, 5000, -90_000);
   await fc.assert(
     fc.asyncProperty(fc.array(step, { maxLength: 12 }), skews, (steps, skew) => live(cloud, steps, skew)),
-    { numRuns },
+    { seed: Number(SEED), numRuns: Number(RUNS) },
   );
 });
 

@@ -28,6 +28,7 @@ it('writes every text so that it reads back the same', async () => {
     fc.property(config, (tokens) => {
       expect(parse(renderCorvalenYaml({ tokens }))).toEqual({ tokens });
     }),
+    { seed: 1 },
   );
 });
 

@@ -30,6 +30,7 @@ test('changes are taken back in any order, but of those to one value the newest 
         open.splice(open.indexOf(edit), 1);
       }
     }),
+    { seed: 1 },
   );
 });
 

@@ -25,7 +25,7 @@ it('takes no text for a complete value that the browser loses anything behind', 
       const text = pieces.join('');
       if (isWholeCssValue(text)) expect(readBack(text), text).toEqual(whole);
     }),
-    { numRuns: 20_000 },
+    { seed: 1, numRuns: 20_000 },
   );
   for (const text of ['calc(1px + (2 * 3px))', '"a; }"', "url(a.png?b;c), 'd'", 'var(--a, [b])', 'Font\\ Name']) {
     expect(isWholeCssValue(text), text).toBe(true);
