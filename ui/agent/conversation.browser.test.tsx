@@ -114,7 +114,7 @@ test.each(['from the field', 'from elsewhere'])('a button in the conversation he
   await userEvent.type(field, 'Build it');
   await userEvent.clear(field);
   if (from === 'from elsewhere') (field.element() as HTMLElement).blur();
-  await userEvent.click(page.getByRole('button', { name: 'Allow command' }), { timeout: 1000 });
+  await userEvent.click(page.getByRole('button', { name: 'Allow command' }));
   expect(onResolveCommand).toHaveBeenCalledExactlyOnceWith(true);
 });
 

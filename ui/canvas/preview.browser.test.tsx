@@ -93,7 +93,7 @@ async function list(
   more: Partial<Extract<CanvasRuntimeMessage, { type: 'index' }>> = {},
   stories = [plain, primary, ghost],
 ) {
-  await expect.poll(canvas.isOpen, { timeout: 10_000 }).toBe(true);
+  await expect.poll(canvas.isOpen).toBe(true);
   canvas.say(indexOf(stories, more));
 }
 /** What the canvas has heard and no test has looked at yet. */
@@ -369,7 +369,7 @@ test('outside the desktop shell a canvas that starts is asked until it runs', as
   });
   onTestFinished(() => void vi.unstubAllGlobals());
   mount(<Studio />);
-  await expect.poll(frame, { timeout: 10_000 }).not.toBeNull();
+  await expect.poll(frame).not.toBeNull();
   await new Promise((resolve) => setTimeout(resolve, 1200));
   expect(asked).toEqual(['/api/canvas-start', '/api/canvas-state', '/api/canvas-state']);
 });

@@ -82,8 +82,8 @@ test('a first version is published, and built on this machine', async () => {
   expect(button('Deploy').query()).toBeNull();
   finish({ ok: true, distributionId: 1, artifacts: ['a.tgz'] });
   const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
-  await button('Copy').click();
-  await expect.element(button('Copied')).toBeVisible();
+  // It says so for a moment only, which may be over once the click is reported.
+  await Promise.all([expect.element(button('Copied')).toBeVisible(), button('Copy').click()]);
   expect(write).toHaveBeenCalledWith('npm install acme-ui@2.0.0');
   expect(await accessibilityFaults()).toEqual([]);
   expect(calls.filter(([name]) => /^(cut|deploy|distribute)/.test(name))).toEqual([

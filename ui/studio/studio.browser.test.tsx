@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { createPortal } from 'react-dom';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import '../kit/kit.ts';
@@ -130,8 +130,12 @@ test('"/" leads to the library’s search, unless the key belongs to something e
   tour.remove();
   expect(frame().className).toBe('studio-panel');
 
+  // It lights up for less than a key may take on its way.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await userEvent.keyboard('/');
-  await expect.poll(focused).toBe('Search');
+  await vi.advanceTimersByTimeAsync(1);
+  expect(focused()).toBe('Search');
   expect(frame().className).toBe('studio-panel studio-panel--flash');
   await expect.poll(() => frame().className).toBe('studio-panel');
 });

@@ -187,7 +187,8 @@ test('a held Alt measures in the canvas although the studio has the focus', asyn
   press('keydown', { key: 'Alt', altKey: true, repeat: true });
   press('keydown', { key: 'a', altKey: true });
   window.dispatchEvent(new Event('blur'));
-  await expect.poll(() => canvas.heard().length).toBe(2);
+  const heard: CanvasHostMessage[] = [];
+  await expect.poll(() => heard.push(...canvas.heard())).toBe(2);
 
   // Otherwise a short press opens the application's menu.
   const opensMenu = () => press('keydown', { key: 'Alt', altKey: true, cancelable: true });

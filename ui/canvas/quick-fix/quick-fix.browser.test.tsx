@@ -80,7 +80,7 @@ test('a fix is asked for, reviewed and reverted by keyboard', async () => {
   expect(await accessibilityFaults(host)).toEqual([]);
   // The next note isn't buried under it.
   say({ type: 'annotate', payload: { selector: '.a', label: 'Save', rect: { ...rect, y: 240 } } });
-  await page.getByRole('button', { name: 'Add to notes' }).click({ timeout: 5000 });
+  await page.getByRole('button', { name: 'Add to notes' }).click();
   (review.element() as HTMLElement).focus();
   await userEvent.keyboard('{Tab}{Enter}');
   await vi.waitFor(() => expect(css).toContain('red'));

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react';
 import { flushSync } from 'react-dom';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { STORYBOOK_MISSING, type StorybookEvent, type StorybookState } from '../../../common/canvas/storybook.ts';
 import type { PlatformJobNews } from '../../../common/platforms/platform-job.ts';
@@ -90,6 +90,9 @@ test('a story that breaks the index of a running Storybook is named', async () =
   state = { status: 'running', platformId: 'react', logs: ['┌  storybook v10\n', message] };
   const lookUp = vi.fn(index);
   index = lookUp;
+  // It also looks again by itself, and whoever presses a button then would miss it.
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
   mount(preview);
   // At first, and once the server is known to run.
   await expect.poll(() => lookUp.mock.calls.length).toBe(2);
@@ -105,9 +108,7 @@ test('a component that Storybook lists late is shown by itself', async () => {
   mount(preview);
   await expect.element(page.getByText('No Storybook story found for “Button”')).toBeVisible();
   index = () => Response.json(INDEX);
-  await expect
-    .element(frame, { timeout: 10_000 })
-    .toHaveAttribute('src', expect.stringContaining('forms-button--primary'));
+  await expect.element(frame).toHaveAttribute('src', expect.stringContaining('forms-button--primary'));
 });
 
 test('the complaint about a broken story goes when the story is mended', async () => {
@@ -203,7 +204,7 @@ test('the first value is told once something is rendered, and not while the agen
   await new Promise((resolve) => setTimeout(resolve, 600));
   expect(told).not.toHaveBeenCalled();
   agentRun.set({ isRunning: false });
-  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  await vi.waitFor(() => expect(told).toHaveBeenCalledOnce());
   window.removeEventListener('corvalen:first-value', told);
 });
 

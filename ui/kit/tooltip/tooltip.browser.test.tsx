@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { mount } from '../foundation/mount.ts';
 import { Button, Tooltip } from '../kit.ts';
@@ -42,14 +42,15 @@ test('opens after a while of hovering and stays while the pointer is on it', asy
       </Tooltip>
     </InRoom>,
   );
-  let entered = 0;
-  trigger.element().addEventListener('mouseenter', () => {
-    entered = performance.now();
-  });
+  // The hand that moves the pointer may be slower than the while.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   await userEvent.hover(trigger);
-  await wait(250 - (performance.now() - entered));
+  await vi.advanceTimersByTimeAsync(250);
   expect(surface()).toBeNull();
-  await wait(350 - (performance.now() - entered));
+  await vi.advanceTimersByTimeAsync(100);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(surface()).not.toBeNull());
   expect(surface()?.textContent).toBe('Sends the release to every project');
   expect(trigger.element().getAttribute('aria-describedby')).toBe(surface()?.id);
 

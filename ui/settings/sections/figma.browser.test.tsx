@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { DEFAULT_FIGMA_STATUS, type FigmaAuthStatus } from '../../../common/extensions/figma.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
@@ -44,9 +44,13 @@ test('a plugin’s request is answered, also one that it has withdrawn', async (
 
   // Another program takes the place of the one that was asked about.
   const second = { ...RUNNING, pendingRequest: { id: 'first', name: 'Harbour' }, pendingAsker: 2 };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   change({ plugin: second });
   await expect.element(page.getByText(/^A second program has asked to connect/)).toBeVisible();
   await expect.element(button('Allow')).toBeDisabled();
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.useRealTimers();
   await button('Allow').click();
   expect(respond).toHaveBeenLastCalledWith({ requestId: 'first', allow: true, asker: 2 });
 

@@ -67,13 +67,13 @@ test('the keys lead through the steps, past one whose target is missing, in both
   const { onNavigate, onClose } = start();
   await userEvent.keyboard('{ArrowLeft}');
   await expect.element(step('Hello')).toBeVisible();
-  await userEvent.keyboard('{Enter}');
-  expect(page.getByRole('dialog').query()).toBeNull();
-  await expect.element(step('Save'), { timeout: 3000 }).toBeVisible();
+  // For as long as the missing target is waited for, which may be over once the key is reported.
+  await Promise.all([expect.poll(() => page.getByRole('dialog').query()).toBeNull(), userEvent.keyboard('{Enter}')]);
+  await expect.element(step('Save')).toBeVisible();
   expect(onNavigate.mock.calls).toEqual([['tokens']]);
   expect(await accessibilityFaults(document.querySelector('.product-tour') as HTMLElement)).toEqual([]);
   await userEvent.keyboard('{ArrowLeft}');
-  await expect.element(step('Hello'), { timeout: 3000 }).toBeVisible();
+  await expect.element(step('Hello')).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
   await userEvent.keyboard('{ArrowRight}{ArrowRight}{ArrowRight}');
   expect(onClose).toHaveBeenCalledOnce();
