@@ -3,7 +3,7 @@
  * A library's `storybook` program, as far as the studio can tell: `storybook dev -p <port> --ci`, which takes the next
  * port when its own is taken, and `storybook build`. `.storybook/main.js` holds JSON that changes how it behaves.
  */
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -13,6 +13,8 @@ export interface Behaviour {
   ignoresSignals?: boolean;
   /** Before it is ready. */
   delay?: number;
+  /** A file without which it doesn't go on to take its port. */
+  waitsFor?: string;
   /** As when its port is taken right after it has looked. */
   endsWithoutPort?: boolean;
 }
@@ -21,6 +23,7 @@ const {
   exitCode,
   ignoresSignals,
   delay = 0,
+  waitsFor,
   endsWithoutPort,
 }: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
 let port = Number(process.argv[process.argv.indexOf('-p') + 1]);
@@ -33,6 +36,7 @@ const entries = {
 if (ignoresSignals) process.on('SIGTERM', () => {});
 process.stdout.write('\u001b[90m┌\u001b[39m  storybook v10.0.0\n');
 await wait(delay);
+while (waitsFor && !existsSync(waitsFor)) await wait(20);
 if (exitCode !== undefined) {
   process.stdout.write('■  Error: Unable to index ./src/Broken.stories.tsx\n│  at getIndex (index.js:1:1)\n');
   process.exit(exitCode);

@@ -142,9 +142,9 @@ test('a late retry of an older acceptance leaves the newer one parked', async ()
 
 test('a control plane that never answers does not hold an acceptance up', async () => {
   plane.mood = { kind: 'silent' };
-  const started = Date.now();
   await acceptTerms('2.0', '1.0.0');
-  expect(Date.now() - started).toBeLessThan(5000);
+  // The request waits for its answer still.
+  await vi.waitFor(() => expect(plane.open.size).toBe(1));
   expect((await readSettings()).termsAcceptancePendingSync).toMatchObject({ terms_version: '2.0' });
 });
 

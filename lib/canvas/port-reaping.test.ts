@@ -7,7 +7,7 @@ import { startProcess } from '../process/run-process.ts';
 import { killPort } from './port-reaping.ts';
 
 const SERVER = 'require("http").createServer().listen(process.argv[1], "127.0.0.1")';
-const listens = (port: number) => vi.waitFor(async () => expect(await isListening(port)).toBe(true), { timeout: 5000 });
+const listens = (port: number) => vi.waitFor(async () => expect(await isListening(port)).toBe(true));
 
 /** A server that nobody who lives has started. */
 async function leaveBehind(env: NodeJS.ProcessEnv): Promise<{ port: number; pid: number }> {

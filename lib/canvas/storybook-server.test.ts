@@ -30,8 +30,7 @@ beforeEach(() => {
 
 const statuses = () => events.flatMap((event) => (event.type === 'status' ? [event.status] : []));
 const log = () => getStorybookState().logs.join('');
-const becomes = (status: string) =>
-  vi.waitFor(() => expect(getStorybookState().status).toBe(status), { timeout: 60_000 });
+const becomes = (status: string) => vi.waitFor(() => expect(getStorybookState().status).toBe(status));
 
 async function projectOf(library: Omit<FakeLibrary, 'port'> = {}) {
   const port = await freePort();
@@ -162,13 +161,14 @@ test('takes the next free port where a stranger has the usual one', async () => 
 test.each(['ends', 'moves'])(
   'a port that is taken while Storybook starts, which then %s, costs no more than another one',
   async (reaction) => {
-    const behaviour = { port: 6006, delay: 1500, endsWithoutPort: reaction === 'ends' };
+    const behaviour = { port: 6006, waitsFor: 'taken', endsWithoutPort: reaction === 'ends' };
     const project = await projectWithStorybook({ react: behaviour });
     await startStorybook(project.at('platforms'), 'react');
     const port = Number(URL.parse(getStorybookState().address ?? '')?.port ?? 6006);
     const stranger = createServer();
     await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
     onTestFinished(() => void stranger.close());
+    await project.lay({ [`${LIBRARY}/taken`]: '' });
     await becomes('running');
     const { address = '' } = getStorybookState();
     expect(Number(new URL(address).port)).toBeGreaterThan(port);
@@ -182,7 +182,7 @@ test("names the library's own Storybook that runs in a terminal", async () => {
   const script = `require("http").createServer().listen(${port}, "127.0.0.1")`;
   const terminal = startProcess(process.execPath, ['-e', script], { cwd: project.at(LIBRARY) });
   onTestFinished(() => endChild(terminal));
-  await vi.waitFor(async () => expect(await isListening(port)).toBe(true), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await isListening(port)).toBe(true));
   await start();
   expect(log()).toContain(
     `This library's Storybook runs already, started outside of the studio (process ${terminal.pid}).`,
@@ -208,7 +208,7 @@ test('a stop during the token build keeps Storybook from starting', async () => 
   await becomes('starting');
   await Promise.all([stopStorybook(), started]);
   expect(getStorybookState().status).toBe('stopped');
-  await vi.waitFor(async () => expect(await project.files()).toContain('built'), { timeout: 5000 });
+  await vi.waitFor(async () => expect(await project.files()).toContain('built'));
   expect(statuses()).toEqual(['stopped', 'starting', 'stopped']);
   expect(await isListening(port)).toBe(false);
 });
@@ -232,9 +232,14 @@ test('quitting ends a server that refuses to go, and nothing starts after it', a
   const project = await projectWithStorybook({ react: { port, startCommand, ignoresSignals: true } });
   await startStorybook(project.at('platforms'), 'react');
   await becomes('running');
-  const before = Date.now();
-  await closeStorybook();
-  expect(Date.now() - before).toBeLessThan(4000);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const closed = closeStorybook();
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
+  // The time that a child has to go by itself. No more of it passes.
+  vi.advanceTimersByTime(3000);
+  await closed;
+  vi.useRealTimers();
   expect(await isListening(port)).toBe(false);
   await startStorybook(project.at('platforms'), 'react');
   expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);

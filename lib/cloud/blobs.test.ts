@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { storeBlob } from '../../stand-ins/cloud/cloud-project.ts';
+import type { HttpClient } from '../account/control-plane.ts';
 import { blobSha, downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
 
 async function connected() {
@@ -35,15 +36,25 @@ test('content that is not what its address names is refused', async () => {
 
 test('a transfer may take long, but not while nothing moves', async () => {
   const { cloud, project, config } = await connected();
-  const sha = storeBlob(project, 'slow but sure');
-  const slowly = async function* (pause: number) {
-    for (const letter of 'slow but sure') {
-      await new Promise((resolve) => setTimeout(resolve, pause));
-      yield letter;
-    }
+  const letters = [...'slow but sure'];
+  const sha = storeBlob(project, letters.join(''));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const slowly: HttpClient = {
+    async fetch(_, { signal }) {
+      const pull = (pieces: ReadableStreamDefaultController<Uint8Array>) => {
+        vi.advanceTimersByTime(300);
+        signal?.throwIfAborted();
+        const letter = letters.shift();
+        if (letter) pieces.enqueue(Buffer.from(letter));
+        else pieces.close();
+      };
+      // Nothing is sent ahead: each piece is asked for once the one before has come.
+      return new Response(new ReadableStream({ pull }, { highWaterMark: 0 }));
+    },
   };
-  cloud.hinder('GET /blobs/:sha', () => ({ body: slowly(40) }));
-  expect(String(await downloadBytes(config, sha, 'Failed', undefined, 400))).toBe('slow but sure');
+  expect(String(await downloadBytes(config, sha, 'Failed', slowly, 400))).toBe('slow but sure');
+  vi.useRealTimers();
   cloud.hinder('*', () => new Promise(() => {}));
   await expect(downloadBytes(config, sha, 'Failed', undefined, 50)).rejects.toThrow('did not answer in time');
   await expect(uploadBlob(`${cloud.address}/uploads/1`, Buffer.from('x'), undefined, 50)).rejects.toThrow('in time');

@@ -53,16 +53,15 @@ test('does not wait for ever', async () => {
 });
 
 test('lets work that is under way finish with all its commands, but not one that goes on', async () => {
-  const run = (program: string) => runProcess(process.execPath, ['--eval', program], { env: {} });
   const work = async () => {
-    await run('');
+    await runProcess('true', []);
     await wait(20);
-    return run('');
+    return runProcess('true', []);
   };
   const switched = finishBeforeQuit(work());
   await closeEverything();
   await expect(switched).resolves.toEqual({ stdout: '', stderr: '' });
 
-  const endless = finishBeforeQuit(run('setInterval(() => {}, 1000)'));
+  const endless = finishBeforeQuit(runProcess('sleep', ['99']));
   await Promise.all([expect(endless).rejects.toThrow('was ended by SIGTERM'), closeEverything(1000)]);
 });

@@ -1,9 +1,10 @@
 import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { closeEverything } from './quitting.ts';
 import { runProcess, startProcess } from './run-process.ts';
@@ -28,13 +29,9 @@ test('a command that does its work answers both streams', async () => {
 test.each([
   ['exits with another code', 'echo out; echo why >&2; exit 3', { code: 3, killed: false, stdout: 'out\n' }],
   ['is ended by a signal', 'kill -KILL $$', { code: 'SIGKILL', killed: false, signal: 'SIGKILL' }],
-  ['exits with 0 when stopped', 'trap "exit 0" TERM; echo on; while :; do sleep 0.02; done', { code: 'ETIMEDOUT' }],
   ['writes too much', 'printf 1234567890; sleep 9', { code: 'ERR_CHILD_PROCESS_STDIO_MAXBUFFER', stdout: '12345678' }],
 ])('a command that %s fails', async (_, script, expected) => {
-  await expect(sh(script, { timeout: 300, maxBuffer: 8 })).rejects.toMatchObject({
-    name: 'ProcessFailure',
-    ...expected,
-  });
+  await expect(sh(script, { maxBuffer: 8 })).rejects.toMatchObject({ name: 'ProcessFailure', ...expected });
 });
 
 test('a command that is not there fails with its reason', async () => {
@@ -50,19 +47,36 @@ test('what a command leaves running holds nobody up', async () => {
 });
 
 test('what a command writes late is heard, also by a caller that was busy meanwhile', async () => {
-  const run = sh('(sleep 0.4; echo late) &');
+  const folder = await freshProject();
+  const run = sh('(sleep 0.4; echo late; touch written) &', { cwd: folder.root });
   await sleep(200);
   // Goes on among what the loop reads, so that the command's timer comes before its output.
   await stat('.');
   const busyUntil = Date.now() + 1500;
-  while (Date.now() < busyUntil);
+  while (Date.now() < busyUntil || !existsSync(folder.at('written')));
   expect((await run).stdout).toBe('late\n');
 });
 
-const STUBBORN = 'trap "" TERM; sh -c \'trap "" TERM; while :; do sleep 0.1; done\' & echo $!; wait; exit 0';
+/** How a command ends whose time is up as soon as it has made the file `on`, however long it took until then. */
+async function outOfTime(script: string) {
+  const folder = await freshProject();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const end = sh(script, { timeout: 300_000, cwd: folder.root }).catch((error) => error);
+  await vi.waitFor(async () => expect(await folder.files()).toEqual(['on']));
+  vi.advanceTimersByTime(300_000);
+  return end;
+}
+
+test('a command that exits with 0 when its time is up fails', async () => {
+  const failure = await outOfTime('trap "exit 0" TERM; touch on; while :; do sleep 0.02; done');
+  expect(failure).toMatchObject({ name: 'ProcessFailure', code: 'ETIMEDOUT', signal: null });
+});
+
+const STUBBORN = 'trap "" TERM; sh -c \'trap "" TERM; touch on; while :; do sleep 0.1; done\' & echo $!; wait; exit 0';
 
 test('the time limit also ends what the command started, though both refuse to go', async () => {
-  const failure = await sh(STUBBORN, { timeout: 200 }).catch((error) => error);
+  const failure = await outOfTime(STUBBORN);
   expect(failure).toMatchObject({ code: 'ETIMEDOUT', killed: true, signal: 'SIGKILL' });
   expect(isRunning(Number(failure.stdout))).toBe(false);
 });
@@ -101,7 +115,7 @@ test.each(['process.exit(0)', "process.kill(process.pid, 'SIGKILL')"])(
       (end) => end,
     );
     expect(Number(stdout)).toBeGreaterThan(0);
-    await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false), 10_000);
+    await vi.waitFor(() => expect(isRunning(Number(stdout))).toBe(false));
   },
 );
 
@@ -113,5 +127,5 @@ test('a guarded command ends with a process that was killed in the middle of it'
   const run = runProcess(process.execPath, ['--input-type=module', '--eval', program], { cwd: folder.root });
   await expect(run).rejects.toMatchObject({ code: 'SIGKILL' });
   const pid = Number(await folder.text('pid'));
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 10_000);
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
 });

@@ -1,8 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { ScriptRequest } from '../../common/project/project-scripts.ts';
 import { declaredScripts, runScript } from './run-script.ts';
 
@@ -62,7 +62,12 @@ test('a command that writes 6 MiB is stopped and keeps its output up to the cap'
 });
 
 test('after the time limit nothing that the command started is left', async () => {
-  const { stdout, exitCode } = await sh('sleep 47 & echo $$; echo on; wait', { timeout: 300 });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const run = sh('sleep 47 & echo $$; echo on; touch on; wait', { timeout: 300_000 });
+  await vi.waitFor(() => expect(existsSync(join(projectRoot, 'on'))).toBe(true));
+  vi.advanceTimersByTime(300_000);
+  const { stdout, exitCode } = await run;
   const [group = '', line] = stdout.split('\n');
   expect([line, exitCode]).toEqual(['on', 1]);
   const left = execFileSync('ps', ['-eo', 'pgid=,stat=,args='], { encoding: 'utf8' })

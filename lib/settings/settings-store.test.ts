@@ -77,15 +77,17 @@ test('the file is whole whenever the process is killed in the middle of saving',
     }`;
   for (let round = 0; round < 8; round++) {
     const child = spawn(process.execPath, ['--input-type=module', '--eval', program]);
+    // It may come to its end before it is killed.
+    const ended = once(child, 'exit');
     await once(child.stdout, 'data');
     await wait(Math.random() * 60);
     child.kill('SIGKILL');
-    await once(child, 'exit');
+    await ended;
 
     const { turn, text, end } = JSON.parse(await readFile(file, 'utf8'));
     expect([text.length, end]).toEqual([100_000, turn]);
   }
-}, 20_000);
+});
 
 test('a broken file reads as empty and is set aside by the next save', async () => {
   const broken = '{"apiKey": "mine",}';

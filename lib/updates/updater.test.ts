@@ -243,4 +243,4 @@ test('an application that is killed at any moment of an update starts again', as
   }
   await run();
   expect(start()).toBe('1.4.0 --flag');
-}, 20_000);
+});
