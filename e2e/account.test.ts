@@ -35,7 +35,7 @@ test('a sign-in goes through the system browser and hands the session over once'
     // Each time it sends what has been recorded.
     await shareUsage();
     expect(JSON.stringify(plane.received.at(-1)?.body)).toMatch(/signin_started.*signin_completed/);
-  }, 10_000);
+  });
 });
 
 test('an acceptance of the terms that was parked is sent at the start', async () => {
@@ -50,7 +50,7 @@ test('an acceptance of the terms that was parked is sent at the start', async ()
   await vi.waitFor(async () => {
     const stored = JSON.parse(await readFile(join(home, '.loom-desk', 'settings.json'), 'utf8'));
     expect(stored.termsAcceptancePendingSync).toBeNull();
-  }, 10_000);
+  });
   expect([...plane.acceptances.values()]).toEqual([parked]);
 });
 

@@ -30,7 +30,7 @@ test('the page hears the model as it speaks, may stop it at once, and knows why 
   await vi.waitFor(async () => expect(await heard()).toContain('word20 '));
   expect(provider.open.size).toBe(1);
   await page.evaluate(() => window.loomDesk?.invoke('abortAgentStream', { streamId: 'stopped' }));
-  await vi.waitFor(() => expect(provider.open.size).toBe(0), 3000);
+  await vi.waitFor(() => expect(provider.open.size).toBe(0));
   expect(await heard()).not.toContain('message_stop');
 
   provider.script.push({ status: 429, headers: { 'retry-after': '7' }, body: '' });

@@ -78,7 +78,7 @@ test('from the first screen to a project whose Storybook shows nine components',
     await canvas.select(id, {}, index.initialGlobals);
     await storybook.goto(`http://localhost:${port}/iframe.html?id=${id}&viewMode=story`);
     await storybook.locator('.sb-show-main #storybook-root > *').first().waitFor();
-    await expect.poll(() => differentPixels(canvas.page, storybook), { timeout: 10_000, message: name }).toBe(0);
+    await expect.poll(() => differentPixels(canvas.page, storybook), { message: name }).toBe(0);
     expect(await untrueStyles(canvas), name).toEqual([]);
   }
 }, 400_000);

@@ -34,7 +34,7 @@ function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEn
 
 async function endsCleanly(application: ChildProcess, started: Descendants): Promise<void> {
   expect(await once(application, 'exit')).toEqual([0, null]);
-  await vi.waitFor(() => expect(started.running()).toEqual([]), 2000);
+  await vi.waitFor(() => expect(started.running()).toEqual([]));
 }
 
 /** Answers what is asked of a proxy, by whichever program. */
@@ -81,7 +81,7 @@ test('the application shows the splash, then its window, and leaves nothing runn
   expect(together.length).toBeLessThan(8);
   expect(existsSync(asked)).toBe(true);
   // The page's own ground, where a window that its page never reached is white.
-  await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100), 5000);
+  await vi.waitFor(() => expect(Math.max(...desktop.colour(300, 500))).toBeLessThan(100));
 
   // Its browser would ask its own maker within the first seconds.
   expect([...network.asked]).toEqual([]);

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -16,7 +15,6 @@ export async function watchOpener(): Promise<() => Promise<string>> {
     await rm(folder, { recursive: true });
   });
   return async () => {
-    await vi.waitUntil(() => existsSync(opened), 10_000);
-    return readFile(opened, 'utf8');
+    return vi.waitFor(() => readFile(opened, 'utf8'));
   };
 }

@@ -334,7 +334,7 @@ test('an abort closes the connection at once, in the middle of an answer and bef
   abortAgentStream('speaking');
   abortAgentStream('waiting');
   await expect(waiting.started).rejects.toThrow();
-  await vi.waitFor(() => expect(provider.open.size).toBe(0), 5000);
+  await vi.waitFor(() => expect(provider.open.size).toBe(0));
 });
 
 test('an abort that comes before the request keeps it from being made', async () => {

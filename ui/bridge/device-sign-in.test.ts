@@ -11,12 +11,15 @@ async function startPlane() {
 test('a page in an ordinary browser waits for the approval of its code', async () => {
   const plane = await startPlane();
   const polls = () => plane.received.filter(({ path }) => path === '/corvalen/device/poll');
-  const session = await runDeviceSignIn(`${plane.address}//`, async (address) => {
-    await vi.waitFor(() => expect(polls()).toHaveLength(1), 3000);
-    await fetch(address);
-  });
-  expect(session).toMatchObject({ team: { slug: 'northwind' }, user: { name: 'Mira Okafor' } });
-  expect(polls()).toHaveLength(2);
+  // It asks again every while, and here only when the test has it pass.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const open = vi.fn();
+  const session = runDeviceSignIn(`${plane.address}//`, open);
+  await vi.waitFor(() => expect(polls()).toHaveLength(1));
+  await fetch(open.mock.lastCall?.[0]);
+  await vi.waitFor(() => expect(polls()).toHaveLength(2));
+  expect(await session).toMatchObject({ team: { slug: 'northwind' }, user: { name: 'Mira Okafor' } });
 });
 
 test.each([
