@@ -330,7 +330,7 @@ test('a story that keeps the page busy for good gives way to a new page, and wai
   expect((await hears('select')).storyId).toBe(primary.id);
   const before = frame();
   canvas.hang();
-  // Waiting moves the clock on.
+  vi.advanceTimersByTime(25_000);
   await expect.poll(frame).not.toBe(before);
   unread = [];
   await list();
