@@ -16,7 +16,7 @@ import { StorybookStatusBar } from '../storybook-status-bar.tsx';
 let state: StorybookState;
 /** Tells the page of a set-up job's news. */
 let report: (event: PlatformJobNews) => void;
-let send: (event: StorybookEvent) => void;
+let send: (...events: StorybookEvent[]) => void;
 let answers: Record<string, () => unknown>;
 let index: () => Response;
 
@@ -28,7 +28,10 @@ beforeEach(() => {
     throw new TypeError('Failed to fetch');
   };
   const listeners = new Set<typeof send>();
-  send = (event) => flushSync(() => listeners.forEach((listener) => void listener(event)));
+  send = (...events) =>
+    flushSync(() => {
+      for (const event of events) for (const listener of listeners) listener(event);
+    });
   const onStorybookEvent = (listener: typeof send) => {
     listeners.add(listener);
     return () => listeners.delete(listener);
@@ -223,7 +226,7 @@ test('the status bar starts, stops and tells', async () => {
   await expect.element(log).toHaveTextContent('Waiting for output...');
   await expect.element(button('Start')).toBeDisabled();
 
-  for (let line = 1; line <= 600; line++) send({ type: 'log', message: `${line}\n` });
+  send(...Array.from({ length: 600 }, (_, line) => ({ type: 'log' as const, message: `${line + 1}\n` })));
   becomes('running', 'react');
   expect(log.element().textContent?.split('\n')).toHaveLength(501);
   expect(log.element().textContent).toMatch(/^101\n/);
