@@ -9,6 +9,8 @@ import {
 } from '../../../common/canvas/protocol.ts';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { agentRun, reset, stop } from '../../agent/run.ts';
+// A run loads it late, which takes long beside many other pages.
+import '../../agent/session/studio-conductor.ts';
 import { guardWork } from '../../branches/work-gate.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
