@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { chromium } from 'playwright-core';
 import { type PreviewServer, preview } from 'vite';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { homeWith } from './harness/application.ts';
 import { createProject } from './harness/new-project.ts';
@@ -18,9 +18,10 @@ const run = promisify(execFile);
 const blocksOf = (text: string, language: string) =>
   [...text.matchAll(new RegExp(`^\`\`\`${language}\\n(.*?)^\`\`\``, 'gms'))].map(([, block = '']) => block);
 
+// Npm has every package of the library on this machine by then. Whoever sets it up first, the others wait for.
+beforeAll(async () => void (await sharedProject()), 180_000);
+
 test('whoever follows AGENTS.md to the letter in an empty application sees its first page', async () => {
-  // By then npm has every package of the library on this machine.
-  await sharedProject();
   vi.stubEnv('npm_config_cache', join(homedir(), '.npm'));
   vi.stubEnv('npm_config_prefer_offline', 'true');
   onTestFinished(() => void vi.unstubAllEnvs());
