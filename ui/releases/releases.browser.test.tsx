@@ -158,7 +158,9 @@ test('releases that can’t be had are no reason to believe that there are none'
   show();
   await expect.element(page.getByText('The cloud is out of reach.')).toBeVisible();
   expect(page.getByText('Nothing published yet.').query()).toBeNull();
-  answers.listReleases = listReleases as Answers[string];
+  // Not before the press: the page also reads them by itself, and takes the button away.
+  const mend = () => Object.assign(answers, { listReleases });
+  window.addEventListener('click', mend, { capture: true, once: true });
   await button('Try again').click();
   await expect.element(page.getByText('Nothing published yet.')).toBeVisible();
 });
