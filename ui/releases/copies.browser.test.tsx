@@ -203,7 +203,9 @@ test('work that was left out of a merge keeps its place on the disk', async () =
 test('copies that can’t be had leave the page usable', async () => {
   show([], 'main', { listBranches: () => Promise.reject(new Error('No way to the cloud.')) });
   await text(/No way to the cloud/).toBeVisible();
-  answers.listBranches = () => ({ branches: [MAIN], current: 'main', standings: {} });
+  // Not before the press: the page also reads them by itself, and takes the button away.
+  const listBranches = () => ({ branches: [MAIN], current: 'main', standings: {} });
+  window.addEventListener('click', () => Object.assign(answers, { listBranches }), { capture: true, once: true });
   await button('Try again').click();
   await text(/^You are editing the copy everyone shares/).toBeVisible();
 });
