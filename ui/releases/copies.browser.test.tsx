@@ -163,8 +163,7 @@ test('where both copies changed the same words of the guidance, one chooses befo
   show([MAIN, copy('calm-buttons')], 'main', {
     listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
     getChangeRequestDiff: () => ({
-      // Each copy counts its own.
-      components: [{ name: 'Card', platform: '', kind: 'changed', sourceVersion: 4, targetVersion: 4 }],
+      components: [],
       tokenChanges: 0,
       texts: [{ kind: 'guidance', clashes: [clash], seen: 'both' }],
     }),
@@ -174,7 +173,6 @@ test('where both copies changed the same words of the guidance, one chooses befo
   await button('Add to shared copy…').click();
   await expect.element(page.getByText('principles “Calm” guidance').first()).toBeVisible();
   await expect.element(button('Add for everyone')).toBeDisabled();
-  await text('changed in both copies').toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
   await page
     .getByText(/Soft shadows$/)

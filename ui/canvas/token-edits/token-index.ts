@@ -6,6 +6,7 @@ import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
+import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { project } from '../../workspace/project.ts';
@@ -26,9 +27,8 @@ export function createCanvasTokens() {
     state,
     /** What can't be read leaves those from before. */
     async reload(): Promise<void> {
-      // Reading them gives the project its first token file.
-      if (!project.get().hasTokens) return;
       const isNewest = turn();
+      if (!(await mayHaveTokens())) return;
       const files = await readTokenFiles().catch(() => null);
       const read = JSON.stringify(files);
       if (!files || !isNewest() || read === known) return;
@@ -37,6 +37,13 @@ export function createCanvasTokens() {
       state.set({ tokens: tokenIndex(layers, files.layout), ...layerTests(layers) });
     },
   };
+}
+
+/** Reading them gives a project that has none its first token file. They may also have come since the page was loaded. */
+async function mayHaveTokens(): Promise<boolean> {
+  const { hasTokens, root } = project.get();
+  if (hasTokens || root === null) return hasTokens;
+  return (await validateProjectDirectory(root).catch(() => null))?.hasTokens ?? false;
 }
 
 /** A later layer's token takes the place of an earlier one with the same custom property. */

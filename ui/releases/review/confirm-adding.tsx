@@ -63,12 +63,6 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
   );
 }
 
-/** Each copy counts its own versions. */
-function stepOf({ kind, sourceVersion, targetVersion }: ChangeRequestDiff['components'][number]): string {
-  if (kind === 'added') return 'new';
-  return targetVersion < sourceVersion ? `v${targetVersion || '?'} → v${sourceVersion}` : 'changed in both copies';
-}
-
 function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
   if (components.length + tokenChanges + texts.length === 0) {
     return <p className="review-stage__text">No component or token changes found</p>;
@@ -81,10 +75,10 @@ function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
           <span>changed</span>
         </li>
       ))}
-      {components.map((unit) => (
-        <li key={`${unit.platform} ${unit.name}`}>
-          <strong>{unitLabel(unit.name)}</strong>
-          <span>{stepOf(unit)}</span>
+      {components.map(({ name, platform, kind, sourceVersion, targetVersion }) => (
+        <li key={`${platform} ${name}`}>
+          <strong>{unitLabel(name)}</strong>
+          <span>{kind === 'added' ? 'new' : `v${targetVersion || '?'} → v${sourceVersion}`}</span>
         </li>
       ))}
       {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}
