@@ -24,7 +24,7 @@ export function componentUnits(
   rules: FolderRules,
 ): UnitKind {
   const isFlat = isFlatComponentLayout(conventions);
-  const namesIn = (folder: string) => listComponentNames(conventions, listEntries(folder));
+  const namesIn = (folder: string) => listComponentNames(conventions, withFiles(folder, entriesOf(folder)));
 
   const folderOf = (base: string, dirName: string) => {
     try {
@@ -35,10 +35,11 @@ export function componentUnits(
   };
 
   /** Folders that hold no component, but what components import. They travel as if they were some. */
-  const sharedFoldersIn = (base: string) => {
+  const sharedFoldersIn = (base: string, isMeant = (_name: string) => true) => {
     if (sharesFolder(conventions)) return [];
-    const components = new Set(namesIn(base));
-    const others = entriesOf(base).filter(({ name }) => !name.startsWith('.') && !components.has(name));
+    const entries = entriesOf(base).filter(({ name }) => !name.startsWith('.') && isMeant(name));
+    const components = new Set(listComponentNames(conventions, withFiles(base, entries)));
+    const others = entries.filter(({ name }) => !components.has(name));
     return others.flatMap((entry) => {
       const folder = join(base, entry.name);
       const isOwn =
@@ -110,7 +111,10 @@ export function componentUnits(
           return deeper.length === 0 || version.some((kept) => kept.startsWith(`${top}/`));
         },
         merge: (key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
-        isLoose: !isFlat && sharedFoldersIn(base).includes(dirName),
+        // Asked of few units, and for that a folder has to be read.
+        get isLoose() {
+          return !isFlat && sharedFoldersIn(base, (other) => other === dirName).length > 0;
+        },
         ownsFolder: !isFlat,
         staysWithLibrary: false,
       };
@@ -118,8 +122,8 @@ export function componentUnits(
   };
 }
 
-function listEntries(folder: string) {
-  return entriesOf(folder).map((entry) => {
+function withFiles(folder: string, entries: ReturnType<typeof entriesOf>) {
+  return entries.map((entry) => {
     const isDirectory = entry.isDirectory();
     const files = isDirectory ? entriesOf(join(folder, entry.name)).map(({ name }) => name) : [];
     return { name: entry.name, isDirectory, files };
