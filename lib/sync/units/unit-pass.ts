@@ -103,15 +103,15 @@ class UnitPass {
     try {
       if (this.#memory.notes().some(([, { landing }]) => landing)) await requireOwnFiles(this.#copy);
       for (const [name, { landing }] of this.#memory.notes()) {
+        if (!landing) continue;
         // What a crash has interrupted is written to its end.
-        const finish = async () => {
+        const isOver = await this.#guarded(name, async () => {
           const { base, found } = await this.#memory.look(name, undefined);
           if (base && found.size === 0) await nameAgain(name, this.#copy, this.#memory);
-          await this.#exchange.finishLanding(name, landing as NonNullable<typeof landing>);
-        };
-        const isOver = !landing || (await this.#guarded(name, finish));
-        if (!isOver) left.add(name);
-        else if (landing) this.#memory.settled(name);
+          await this.#exchange.finishLanding(name, landing);
+        });
+        if (isOver) this.#memory.settled(name);
+        else left.add(name);
       }
       this.#memory.save();
       for (const name of unreadable) {
