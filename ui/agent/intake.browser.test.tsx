@@ -95,7 +95,7 @@ test('a component is described, shown and begun, also without a model', async ()
 });
 
 test('what is half typed waits while something else is in front, and is there again after the next start', async () => {
-  project.set({ root: '/work/northwind' });
+  project.set({ root: '/northwind' });
   const { update, startAnew } = show({ existingComponents: ['Card'] });
   await button(/^Something new/).click();
   const name = page.getByRole('textbox', { name: 'Component name' });
