@@ -28,7 +28,7 @@ export default async function setup(project: TestProject) {
   writeFileSync(startedChildren, '');
   project.provide('startedChildren', startedChildren);
   // The test runner's own children, such as the browser of other tests, are none of ours.
-  const started = new Descendants(() => readFileSync(startedChildren, 'utf8').trimEnd().split('\n'));
+  const started = new Descendants(() => readFileSync(startedChildren, 'utf8').split('\n').slice(0, -1));
   return async () => {
     await browser.close();
     let left = started.running();

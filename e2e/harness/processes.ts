@@ -20,6 +20,10 @@ interface Running {
 export class Descendants {
   /** When each was started, by its number; empty for one that was over too soon to tell. */
   readonly #known = new Map<string, string>();
+  /** Those of them that nobody bore at the last look, neither as a process nor as its group or session. */
+  #unborne = new Set<string>();
+  /** How many of the first ones are known. */
+  #taken = 0;
   readonly #timer = setInterval(() => this.#look(), LOOK_MS).unref();
   readonly #first: () => string[];
 
@@ -41,10 +45,12 @@ export class Descendants {
   }
 
   #look(): Running[] {
-    for (const child of this.#first()) {
+    const first = this.#first();
+    for (const child of first.slice(this.#taken)) {
       const [id = '', startedAt = ''] = child.split(' ');
       this.#known.set(id, startedAt);
     }
+    this.#taken = first.length;
     const ids = process.platform === 'linux' ? readdirSync('/proc') : [];
     const all = new Map(ids.flatMap((id) => readProcess(id) ?? []).map((one) => [one.id, one]));
     const isOurs = (id: string) =>
@@ -56,6 +62,15 @@ export class Descendants {
         if (!isOurs(id) && from.some(isOurs)) this.#known.set(id, startedAt);
       }
     }
+    // The system gives a number to a stranger once no process, group or session bears it.
+    const borne = new Set([...all.values()].flatMap(({ id, from }) => [id, ...from]));
+    const unborne = [...this.#known.keys()].filter((id) => !borne.has(id));
+    for (const id of this.#known.keys()) {
+      const isStrangers = all.has(id) && !isOurs(id);
+      // One look can miss a child that starts meanwhile, and still bears the number as its group.
+      if (isStrangers || (this.#unborne.has(id) && !borne.has(id))) this.#known.delete(id);
+    }
+    this.#unborne = new Set(unborne);
     return [...all.values()].filter(({ id, isOver }) => isOurs(id) && !isOver);
   }
 }
