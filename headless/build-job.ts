@@ -5,9 +5,9 @@ import type { SnapshotManifest } from '../common/sync/snapshots.ts';
 import { filledText } from '../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../common/values/records.ts';
 import { type ControlPlaneAccess, requestControlPlane } from '../lib/account/control-plane.ts';
-import { type BlobRef, type BlobUpload, blobSha, isSuccess, receiveBytes, sendBytes } from '../lib/cloud/blobs.ts';
+import { type BlobRef, type BlobUpload, isSuccess, receiveBytes, sendBytes } from '../lib/cloud/blobs.ts';
 import { toReleaseManifest } from '../lib/cloud/releases.ts';
-import { type Content, contentFrom } from '../lib/files/content.ts';
+import { blobSha, type Content, contentFrom } from '../lib/files/content.ts';
 import type { BundleFile } from '../lib/releases/storybook-bundle.ts';
 
 const MAX_LOG = 200_000;

@@ -5,6 +5,7 @@ import { PLATFORM_FILE_UNIT } from '../common/sync/unit-names.ts';
 import { isMissing } from '../lib/account/control-plane.ts';
 import {
   fetchComponentDetail,
+  fetchComponentFiles,
   fetchComponentVersion,
   makeComponentTransport,
   revertComponentVersion,
@@ -16,7 +17,6 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { finishCheckout } from '../lib/sync/checkout.ts';
 import {
   compareVersions,
-  fetchComponentFiles,
   openBothVersions,
   readUnitFiles,
   resolveComponentConflict,

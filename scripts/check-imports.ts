@@ -30,6 +30,7 @@ const LIB_AREAS = [
   'work-orders',
   'figma',
   'projects',
+  'library',
   'cloud',
   'sync',
   'branches',

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DistributionResult, DistributionTarget, ReleasedUnits } from '../../common/releases/releases.ts';
-import { blobSha } from '../../lib/cloud/blobs.ts';
+import { blobSha } from '../../lib/files/content.ts';
 import { runDistributionBuild } from '../../lib/releases/distribution-build.ts';
 import { distributionSteps } from '../../lib/releases/distribution-steps.ts';
 import { Project } from './project.ts';

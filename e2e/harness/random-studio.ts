@@ -5,8 +5,8 @@ import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/c
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
-import { blobSha } from '../../lib/cloud/blobs.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
+import { blobSha } from '../../lib/files/content.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import type { UnitNote } from '../../lib/sync/state/sync-file.ts';

@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { storeBlob } from '../../stand-ins/cloud/cloud-project.ts';
 import type { HttpClient } from '../account/control-plane.ts';
-import { blobSha, downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
+import { blobSha } from '../files/content.ts';
+import { downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
 
 async function connected() {
   const cloud = await freshCloud();

@@ -1,9 +1,8 @@
 /** The bytes of files and specs, which the cloud keeps once a project, each under the SHA-256 of its content. */
-import { createHash } from 'node:crypto';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { type ControlPlaneAccess, type HttpClient, unanswered } from '../account/control-plane.ts';
-import { type Content, contentFrom } from '../files/content.ts';
+import { blobSha, type Content, contentFrom } from '../files/content.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { askProject, plainRefusal, projectPath, type TransportConfig } from './project-requests.ts';
 
@@ -24,14 +23,6 @@ const IDLE_MS = 60_000;
 /** More than any file that is sent. What is longer is cut, and so no longer what was asked for. */
 const MAX_BYTES = 100 * 1024 * 1024;
 const PIECE_BYTES = 64 * 1024;
-
-export function blobSha(content: string | Uint8Array): string {
-  return createHash('sha256').update(content).digest('hex');
-}
-
-export function isBlobSha(value: unknown): value is string {
-  return typeof value === 'string' && /^[\da-f]{64}$/.test(value);
-}
 
 /** Answers an address for each blob that the cloud doesn't hold yet. */
 export async function prepareBlobs(

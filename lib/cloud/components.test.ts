@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { type CloudProject, newBranch, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter, refuse } from '../../stand-ins/cloud/cloud-server.ts';
-import { blobSha, prepareBlobs, uploadBlob } from './blobs.ts';
+import { blobSha } from '../files/content.ts';
+import { prepareBlobs, uploadBlob } from './blobs.ts';
 import {
   fetchComponentDetail,
   fetchComponentVersion,

@@ -14,8 +14,8 @@ import type {
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
-import type { Content } from '../files/content.ts';
-import { type BlobRef, type BlobUpload, downloadBlob, isBlobSha, prepareBlobs, uploadBlob } from './blobs.ts';
+import { type Content, isBlobSha } from '../files/content.ts';
+import { type BlobRef, type BlobUpload, downloadBlob, prepareBlobs, uploadBlob } from './blobs.ts';
 import {
   askProject,
   branchPath,
@@ -176,6 +176,16 @@ export function makeComponentTransport(
     upload: (address, bytes) => uploadBlob(address, bytes, http),
     pushVersion: (name, push) => pushComponentVersion(config, name, push, http),
   };
+}
+
+/** What the files of a version hold, each content fetched once. Writes nothing. */
+export async function fetchComponentFiles(
+  manifest: Manifest,
+  { download }: Pick<ComponentTransport, 'download'>,
+): Promise<Record<string, Content>> {
+  const contents = new Map<string, Content>();
+  for (const sha of Object.values(manifest)) if (!contents.has(sha)) contents.set(sha, await download(sha));
+  return Object.fromEntries(Object.entries(manifest).map(([key, sha]) => [key, contents.get(sha) as Content]));
 }
 
 /** The head that made a write stale. Every other refusal fails. */

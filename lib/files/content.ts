@@ -1,9 +1,19 @@
 import { isUtf8 } from 'node:buffer';
+import { createHash } from 'node:crypto';
 import type { FileContent, UnitContents } from '../../common/sync/components.ts';
 import { imageTypeOf } from '../../common/values/image-types.ts';
 
 /** A file's text where it holds one, and its bytes where it doesn't: only texts have line ends, and can be joined. */
 export type Content = string | Buffer;
+
+/** The name of a content wherever the cloud or this disk compares two. */
+export function blobSha(content: string | Uint8Array): string {
+  return createHash('sha256').update(content).digest('hex');
+}
+
+export function isBlobSha(value: unknown): value is string {
+  return typeof value === 'string' && /^[\da-f]{64}$/.test(value);
+}
 
 export function contentFrom(bytes: Buffer): Content {
   return isText(bytes) ? bytes.toString('utf8') : bytes;

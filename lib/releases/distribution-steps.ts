@@ -1,12 +1,14 @@
 /** The real steps of a package's build. The project is only read: all is done in a copy that goes when the build ends. */
+
 import { mkdtemp, readdir, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { DistributionTarget, ReleaseManifest } from '../../common/releases/releases.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
-import { type BlobRef, type BlobUpload, blobSha } from '../cloud/blobs.ts';
+import type { BlobRef, BlobUpload } from '../cloud/blobs.ts';
 import { componentDirFor } from '../components/component-paths.ts';
+import { blobSha } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';

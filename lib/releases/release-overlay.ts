@@ -6,16 +6,15 @@ import { DEFAULT_FILE_PATTERN, type TokenLayout, titleCase } from '../../common/
 import { deleteByDotPath, flattenTokens, setByDotPath, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf, ownMember } from '../../common/values/records.ts';
-import { isBlobSha } from '../cloud/blobs.ts';
-import type { Content } from '../files/content.ts';
+import { fetchComponentFiles } from '../cloud/components.ts';
+import { type Content, isBlobSha } from '../files/content.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { overlayLayers, parseSyncLayerId, syncDocumentPath } from '../layout/sync-documents.ts';
 import { brandDirPath, findLayer } from '../layout/token-paths.ts';
-import { fetchComponentFiles } from '../sync/conflicts.ts';
-import { overwriteUnits } from '../sync/library.ts';
+import { overwriteUnits } from '../library/library.ts';
 import { readTokenDocumentLeniently } from '../tokens/read-document.ts';
 import { writeDocument } from '../tokens/write-document.ts';
 

@@ -2,13 +2,14 @@
  * The settings and the guidance of a branch beside those of "main". Of two that both have changed, the cloud keeps one when
  * the branch is added, so that what is to hold then has to be on the branch before.
  */
+
 import { join } from 'node:path';
 import { DEFAULT_BRANCH, type TextKind } from '../../common/sync/branches.ts';
 import type { TextChoice, TextDifference } from '../../common/sync/change-requests.ts';
 import { isMissing } from '../account/control-plane.ts';
-import { blobSha } from '../cloud/blobs.ts';
 import { pullText, pushText } from '../cloud/texts.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { blobSha } from '../files/content.ts';
 import { type Copy, onBranch } from './copy.ts';
 import { branchNotes, noteOnBranch } from './state/sync-notes.ts';
 import { joinTexts } from './texts/join-texts.ts';

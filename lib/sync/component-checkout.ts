@@ -1,8 +1,8 @@
 /** Puts the libraries of a branch onto the disk. */
 import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { openLibrary, projectDocsPlatform } from '../library/library.ts';
 import type { Copy } from './copy.ts';
-import { openLibrary, projectDocsPlatform } from './library.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
 import { findPlatforms, openPlatform } from './units/platform-copy.ts';
 import { fetchUnits, type LandedUnits } from './units/unit-checkout.ts';

@@ -6,16 +6,13 @@ import { unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { type Library, openLibrary } from '../library/library.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
-import { type Library, openLibrary } from './library.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
-import { fetchComponentFiles } from './units/unit-clash.ts';
 import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
-
-export { fetchComponentFiles };
 
 /**
  * "theirs" puts the cloud's version in place of the files here, of which copies stay; the answer names their folder. "mine"

@@ -5,19 +5,11 @@
 import type { CopyProgress } from '../../common/sync/branches.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
+import { ReplacedCopies } from '../library/replaced-copies.ts';
+import type { WrittenFolder } from '../library/unit-place.ts';
 import { makeProjectGuard } from './state/project-guard.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
 import { sparingVisited } from './state/visited-branches.ts';
 import { openSyncIndex, type SyncIndex } from './sync-state.ts';
-
-/** What units are written into: a project's folder, or one that a build has made for itself. */
-export interface WrittenFolder {
-  projectRoot: string;
-  /** Keeps what this undertaking replaces. All of it lies together. */
-  replaced: ReplacedCopies;
-  /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
-  stylesheets?: { areOld: boolean };
-}
 
 /** A copy for what can be done without the cloud. */
 export interface LocalCopy extends WrittenFolder {

@@ -4,13 +4,13 @@ import { ownMember } from '../../common/values/records.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
 import { isOfSystem } from '../files/expected-failure.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { openLibrary } from '../library/library.ts';
+import { isSameAs } from '../library/unit-content.ts';
+import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
-import { openLibrary } from './library.ts';
 import { syncComponents } from './sync-pass.ts';
 import { flushTokens } from './token-sync.ts';
-import { isSameAs } from './units/unit-content.ts';
 import { usableBase } from './units/unit-decision.ts';
-import { LeftOutError } from './units/unit-place.ts';
 
 /** What only this disk has still. */
 export interface Unsent {

@@ -9,11 +9,11 @@ import { isWithin, portableRelative } from '../files/portable-path.ts';
 import type { CommittedTexts } from '../git/exchange.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { builtFromTokens } from '../library/library.ts';
+import { type FileReading, holds, readingOfContent } from '../library/unit-content.ts';
 import type { Copy } from './copy.ts';
-import { builtFromTokens } from './library.ts';
 import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
 import { unitsHere } from './units/edited-units.ts';
-import { type FileReading, holds, readingOfContent } from './units/unit-content.ts';
 
 /** Each is a request. Who has saved more often since the commit pulls as without the cloud. */
 const MOST_VERSIONS = 50;

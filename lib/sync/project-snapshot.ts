@@ -2,13 +2,15 @@
  * Publishes the files of a project, from which a teammate on another machine or a build in the cloud starts. Nothing ever
  * comes back this way: what teammates change arrives by the sync.
  */
+
 import { readFile } from 'node:fs/promises';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
 import { isMissing } from '../account/control-plane.ts';
-import { blobSha, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
+import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { blobSha } from '../files/content.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';

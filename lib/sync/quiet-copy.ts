@@ -2,9 +2,10 @@
  * Spares a pass in the background whatever it would only find as it was: the folder, the sync's own state and the cloud's
  * answers are compared with those of the last one.
  */
+
 import { statSync } from 'node:fs';
 import type { HttpClient } from '../account/control-plane.ts';
-import { blobSha } from '../cloud/blobs.ts';
+import { blobSha } from '../files/content.ts';
 import { stampOf } from '../files/file-stamp.ts';
 import { readCheckedOut } from '../git/committed-files.ts';
 import type { LocalCopy } from './copy.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { blobSha } from '../cloud/blobs.ts';
+import { blobSha } from '../files/content.ts';
 import { materializeProjectSnapshot } from './snapshot-checkout.ts';
 
 const bytes = Buffer.from('content');

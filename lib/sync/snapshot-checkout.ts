@@ -1,10 +1,11 @@
 /** Writes a snapshot into an empty folder. The list of its files comes from outside and is checked before the first one. */
+
 import { mkdir, readdir, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import type { SnapshotEntry, SnapshotManifest } from '../../common/sync/snapshots.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { fieldsOf } from '../../common/values/records.ts';
-import { blobSha, isBlobSha } from '../cloud/blobs.ts';
+import { blobSha, isBlobSha } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rename } from '../files/held-files.ts';
 import { fitsHere, isBelow, portableRelative } from '../files/portable-path.ts';

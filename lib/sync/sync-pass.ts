@@ -2,12 +2,12 @@
 import type { ComponentSyncResult } from '../../common/sync/components.ts';
 import { PLATFORM_FILE_UNIT } from '../../common/sync/unit-names.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
+import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
 import { besideGit } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
 import { findPlatforms, openPlatform, type Platforms } from './units/platform-copy.ts';
 import { emptyResult, syncUnits } from './units/unit-pass.ts';
-import { LeftOutError } from './units/unit-place.ts';
 
 /** All platforms, on the copy's branch. A unit that can't be read or written is left out and named. */
 export function syncComponents(copy: Copy): Promise<ComponentSyncResult> {

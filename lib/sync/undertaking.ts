@@ -1,4 +1,4 @@
-import { blobSha } from '../cloud/blobs.ts';
+import { blobSha } from '../files/content.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';

@@ -3,9 +3,9 @@ import { type FSWatcher, watch } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import { inParallel } from '../../../common/values/in-parallel.ts';
+import { FolderRules, type IgnoreChain } from '../../library/ignored-files.ts';
 import { closeAtQuit } from '../../process/quitting.ts';
 import { isExcluded } from '../snapshot/snapshot-rules.ts';
-import { FolderRules, type IgnoreChain } from '../units/ignored-files.ts';
 
 /** The system has a limit for all programs together. */
 const MAX_FOLDERS = 10_000;

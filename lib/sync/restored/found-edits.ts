@@ -2,8 +2,7 @@
 import { createHash } from 'node:crypto';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { isSameValue } from '../../../common/values/records.ts';
-import { blobSha } from '../../cloud/blobs.ts';
-import type { Content } from '../../files/content.ts';
+import { blobSha, type Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
 import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';

@@ -1,15 +1,16 @@
 /** Finds what there is to publish in a project's folder. */
+
 import type { Dirent, Stats } from 'node:fs';
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SnapshotEntry, SnapshotManifest } from '../../../common/sync/snapshots.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
-import { blobSha } from '../../cloud/blobs.ts';
+import { blobSha } from '../../files/content.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { ensureCorvalenIgnored } from '../../layout/ignored-folders.ts';
-import { FolderRules, type IgnoreChain } from '../units/ignored-files.ts';
+import { FolderRules, type IgnoreChain } from '../../library/ignored-files.ts';
 import { isExcluded, MAX_FILE_SIZE } from './snapshot-rules.ts';
 
 export interface FolderFiles {

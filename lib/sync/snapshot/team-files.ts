@@ -4,13 +4,13 @@ import { ownMember } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { getActivePlatformContext } from '../../layout/platform-context.ts';
 import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { openLibrary, projectDocsPlatform } from '../../library/library.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
 import { isFile } from '../../process/search-path.ts';
 import type { LocalCopy } from '../copy.ts';
-import { openLibrary, projectDocsPlatform } from '../library.ts';
 import { configText, guidanceText } from '../texts/project-texts.ts';
 import { findTokenPlaces } from '../tokens/token-scopes.ts';
 import { usableBase } from '../units/unit-decision.ts';
-import { LeftOutError } from '../units/unit-place.ts';
 
 /**
  * Tells of a path in the project whether the sync brings the file to everybody, as this copy last heard: also of what was

@@ -1,13 +1,12 @@
 import type { FileSide } from '../../../common/sync/components.ts';
 import { unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import type { ComponentTransport } from '../../cloud/components.ts';
+import { type ComponentTransport, fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import type { UnitFiles } from '../../library/unit-files.ts';
+import type { SpecFiles } from '../../library/unit-specs.ts';
 import { joinUnit, type OtherSide } from './joined-unit.ts';
-import { fetchComponentFiles } from './unit-clash.ts';
 import { type Head, isSpecContested, specLanding, type UnitState } from './unit-decision.ts';
-import type { UnitFiles } from './unit-files.ts';
-import type { SpecFiles } from './unit-specs.ts';
 
 /** A file in two versions of a unit; null where one doesn't have it. */
 export interface ComparedContent {

@@ -2,9 +2,9 @@
 import type { CopyProgress } from '../../../common/sync/branches.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
 import type { Content } from '../../files/content.ts';
-import { holds, type Reading } from './unit-content.ts';
+import { holds, type Reading } from '../../library/unit-content.ts';
+import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { Head } from './unit-decision.ts';
-import type { FoundSpec } from './unit-specs.ts';
 
 type Download = (sha: string) => Promise<Content>;
 

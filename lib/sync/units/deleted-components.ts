@@ -7,12 +7,12 @@ import { SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import { holds } from '../../library/unit-content.ts';
+import type { UnitFiles } from '../../library/unit-files.ts';
+import { savedJustNow } from '../../library/unit-place.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
-import type { UnitFiles } from './unit-files.ts';
 import type { UnitMemory } from './unit-memory.ts';
-import { savedJustNow } from './unit-place.ts';
 
 type Texts = Record<string, string>;
 type Contents = Readonly<Record<string, Content>>;

@@ -6,14 +6,14 @@ import type { Content } from '../../files/content.ts';
 import { isOfSystem } from '../../files/expected-failure.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
+import { type Library, openLibrary, projectDocsPlatform } from '../../library/library.ts';
+import { type FileReading, holds, manifestOf, type Reading } from '../../library/unit-content.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
+import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { LocalCopy } from '../copy.ts';
-import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
 import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
 import { copyNotes } from '../state/sync-notes.ts';
-import { type FileReading, holds, manifestOf, type Reading } from './unit-content.ts';
 import { usableBase } from './unit-decision.ts';
-import { LeftOutError } from './unit-place.ts';
-import type { FoundSpec } from './unit-specs.ts';
 
 /** A change with an id of its own: another change of the same unit has another one. */
 export interface Edit {

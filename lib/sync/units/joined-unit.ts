@@ -4,11 +4,11 @@ import { mergeChange } from '../../../common/values/merge-change.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import { isLockFile } from '../../library/lock-file.ts';
+import { holds } from '../../library/unit-content.ts';
+import type { UnitFiles } from '../../library/unit-files.ts';
 import { fetchContents } from './contents.ts';
-import { isLockFile } from './lock-file.ts';
-import { holds } from './unit-content.ts';
 import type { UnitState } from './unit-decision.ts';
-import type { UnitFiles } from './unit-files.ts';
 
 export interface OtherSide {
   /** The version that both began from. Where there is none, nothing counts as deleted. */

@@ -4,12 +4,12 @@ import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { type ComponentListing, listComponentsWithProject, makeComponentTransport } from '../../cloud/components.ts';
 import { adoptPlatformAxis, describeRemotePlatforms } from '../../cloud/platforms.ts';
 import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } from '../../layout/platform-context.ts';
+import { type Library, openLibrary, projectDocsPlatform } from '../../library/library.ts';
+import { followMovedFolders } from '../../library/moved-folders.ts';
 import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platforms/platform-choices.ts';
 import type { Copy } from '../copy.ts';
-import { type Library, openLibrary, projectDocsPlatform } from '../library.ts';
 import { sparing } from './contents.ts';
 import { type FittingTransport, fittingHere } from './files-elsewhere.ts';
-import { followMovedFolders } from './moved-folders.ts';
 
 /** One platform's library. The index is its own. */
 export interface PlatformCopy extends Copy {

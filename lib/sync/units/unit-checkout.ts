@@ -2,17 +2,17 @@
 
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
-import { blobSha } from '../../cloud/blobs.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
-import type { Library } from '../library.ts';
+import { blobSha } from '../../files/content.ts';
+import type { Library } from '../../library/library.ts';
+import { isSameAs, manifestOf } from '../../library/unit-content.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { isSameAs, manifestOf } from './unit-content.ts';
 import { makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
-import { LeftOutError } from './unit-place.ts';
 
 const FILES_AT_ONCE = 8;
 

@@ -1,10 +1,8 @@
 /** A closer look at a unit that both this copy and the cloud have changed: many a clash is none. */
-import type { Manifest } from '../../../common/sync/components.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
-import type { Content } from '../../files/content.ts';
+import { holds } from '../../library/unit-content.ts';
 import type { UnitContent } from '../state/sync-file.ts';
-import { holds } from './unit-content.ts';
 import { type Head, isHereAs, isVersion, type UnitState } from './unit-decision.ts';
 
 /**
@@ -38,14 +36,4 @@ export async function findOwnVersion(
 function isSpecAs({ spec, takenSpec, sharedSpec }: UnitState, specSha: string | null): boolean {
   if (!spec || specSha === null || sharedSpec.leading !== undefined) return true;
   return holds(spec, specSha) || spec.sha === takenSpec;
-}
-
-/** What the files of a version hold, each content fetched once. Writes nothing. */
-export async function fetchComponentFiles(
-  manifest: Manifest,
-  { download }: Pick<ComponentTransport, 'download'>,
-): Promise<Record<string, Content>> {
-  const contents = new Map<string, Content>();
-  for (const sha of Object.values(manifest)) if (!contents.has(sha)) contents.set(sha, await download(sha));
-  return Object.fromEntries(Object.entries(manifest).map(([key, sha]) => [key, contents.get(sha) as Content]));
 }

@@ -1,9 +1,9 @@
 /** What a unit needs, told by what it holds here, what the cloud has, and what the two last agreed on. */
 import type { Manifest, ServerHead } from '../../../common/sync/components.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import { holds, isSameAs, manifestOf, type Reading } from '../../library/unit-content.ts';
+import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { ComponentBase, UnitContent } from '../state/sync-file.ts';
-import { holds, isSameAs, manifestOf, type Reading } from './unit-content.ts';
-import type { FoundSpec } from './unit-specs.ts';
 
 /** A version in the cloud. */
 export interface Head {

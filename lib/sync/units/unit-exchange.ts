@@ -3,16 +3,17 @@ import { basename } from 'node:path';
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
-import { blobSha } from '../../cloud/blobs.ts';
+import { fetchComponentFiles } from '../../cloud/components.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
-import type { Content } from '../../files/content.ts';
+import { blobSha, type Content } from '../../files/content.ts';
+import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
+import { holds } from '../../library/unit-content.ts';
+import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
-import { isDependencyUnit, isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { fetchComponentFiles, findOwnVersion } from './unit-clash.ts';
-import { holds } from './unit-content.ts';
+import { findOwnVersion } from './unit-clash.ts';
 import {
   conflictOf,
   contentHere,
@@ -29,7 +30,6 @@ import {
   type UnitState,
 } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
-import { savedJustNow } from './unit-place.ts';
 import { requireSpec, sendVersion, specProblem, specToSend, toVersion } from './unit-version.ts';
 
 type Contents = Readonly<Record<string, Content | null>>;

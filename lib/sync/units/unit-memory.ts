@@ -1,12 +1,12 @@
 import type { Manifest } from '../../../common/sync/components.ts';
+import type { Reading } from '../../library/unit-content.ts';
+import type { UnitFiles } from '../../library/unit-files.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { sharedSpecs } from './shared-specs.ts';
-import type { Reading } from './unit-content.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
-import type { UnitFiles } from './unit-files.ts';
 
 /** The state is saved after each unit, as long as that takes no more than this part of the time. */
 const SAVING_SHARE = 0.1;

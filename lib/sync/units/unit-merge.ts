@@ -1,16 +1,16 @@
 /** One version out of two that both have changed, as the user has decided, or is about to write it. */
 import type { FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
+import { fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import { isDependencyUnit } from '../../library/lock-file.ts';
+import { savedJustNow } from '../../library/unit-place.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
 import { nameAgain, withDeleted } from './deleted-components.ts';
 import { joinUnit, type OtherSide } from './joined-unit.ts';
-import { isDependencyUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { fetchComponentFiles } from './unit-clash.ts';
 import { type Head, makeBase, neverHere, specLanding, type UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
-import { savedJustNow } from './unit-place.ts';
 import { sendVersion, specProblem, specToSend, toVersion } from './unit-version.ts';
 
 export class UnitMerge {

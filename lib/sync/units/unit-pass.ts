@@ -9,13 +9,14 @@ import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { portableRelative } from '../../files/portable-path.ts';
+import { isLockUnit } from '../../library/lock-file.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { nameAgain } from './deleted-components.ts';
 import type { FittingListing } from './files-elsewhere.ts';
-import { isLockUnit } from './lock-file.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import {
   contentHere,
@@ -30,7 +31,6 @@ import {
 import { landingOf, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { UnitMerge } from './unit-merge.ts';
-import { LeftOutError } from './unit-place.ts';
 
 export async function syncUnits(copy: PlatformCopy): Promise<ComponentSyncResult> {
   const { index, platform, transport, isNamed } = copy;

@@ -1,12 +1,11 @@
 /** A unit's files as the version that is sent of them. */
 import type { Manifest, PushOutcome } from '../../../common/sync/components.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
-import { blobSha } from '../../cloud/blobs.ts';
 import type { ComponentTransport, VersionPush } from '../../cloud/components.ts';
-import type { Content } from '../../files/content.ts';
+import { blobSha, type Content } from '../../files/content.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { isSpecOpen, type UnitState } from './unit-decision.ts';
-import { LeftOutError } from './unit-place.ts';
 
 export interface OutgoingVersion {
   manifest: Manifest;

@@ -1,7 +1,7 @@
 import { setImmediate as turn } from 'node:timers/promises';
 import { expect, test } from 'vitest';
-import { freshProject } from '../../../e2e/harness/project.ts';
-import { rollupBindingPackage } from '../../platforms/rollup-binding.ts';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { rollupBindingPackage } from '../platforms/rollup-binding.ts';
 import { installLibrary, makeDependencyInstaller } from './dependency-installer.ts';
 
 test('changes during an install give exactly one more, and libraries do not wait for each other', async () => {

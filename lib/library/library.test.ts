@@ -1,7 +1,7 @@
 import { symlink, truncate, writeFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
-import { openCopy } from './copy.ts';
+import { openCopy } from '../sync/copy.ts';
 import { openLibrary } from './library.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';

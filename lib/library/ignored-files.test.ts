@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { freshRepository } from '../../../e2e/harness/repository.ts';
-import { openCopy } from '../copy.ts';
-import { openLibrary } from '../library.ts';
+import { freshRepository } from '../../e2e/harness/repository.ts';
+import { openCopy } from '../sync/copy.ts';
+import { openLibrary } from './library.ts';
 
 const BUTTON = 'platforms/react/ds-lib/src/components/Button';
 

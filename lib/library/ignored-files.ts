@@ -2,9 +2,9 @@
 import { readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import ignore, { type Ignore } from 'ignore';
-import { hasKeyName, KEY_BEGINNING } from '../../../common/project/private-keys.ts';
-import { isSecretFile } from '../../../common/project/secret-files.ts';
-import { isBelow, portableRelative } from '../../files/portable-path.ts';
+import { hasKeyName, KEY_BEGINNING } from '../../common/project/private-keys.ts';
+import { isSecretFile } from '../../common/project/secret-files.ts';
+import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { entriesOf } from './unit-content.ts';
 import { foldersBetween } from './unit-paths.ts';
 

@@ -4,16 +4,16 @@
  */
 import { chmod, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
-import { ownMember } from '../../../common/values/records.ts';
-import { requireInside } from '../../components/rendering-files.ts';
-import { inTurn, updateContents } from '../../files/atomic-file.ts';
-import type { Content } from '../../files/content.ts';
-import { rm } from '../../files/held-files.ts';
-import { isBelow } from '../../files/portable-path.ts';
-import { throughGate } from '../../files/project-gate.ts';
-import type { WrittenFolder } from '../copy.ts';
-import type { ComponentBase } from '../state/sync-file.ts';
+import type { Manifest } from '../../common/sync/components.ts';
+import { inLineEndsOf, withLineFeeds } from '../../common/text/line-ends.ts';
+import { ownMember } from '../../common/values/records.ts';
+import { requireInside } from '../components/rendering-files.ts';
+import { inTurn, updateContents } from '../files/atomic-file.ts';
+import type { Content } from '../files/content.ts';
+import { rm } from '../files/held-files.ts';
+import { isBelow } from '../files/portable-path.ts';
+import { throughGate } from '../files/project-gate.ts';
+import type { ReplacedCopies } from './replaced-copies.ts';
 import {
   contentOf,
   type FileReading,
@@ -27,6 +27,15 @@ import {
   type Travelling,
 } from './unit-content.ts';
 import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
+
+/** What units are written into: a project's folder, or one that a build has made for itself. */
+export interface WrittenFolder {
+  projectRoot: string;
+  /** Keeps what this undertaking replaces. All of it lies together. */
+  replaced: ReplacedCopies;
+  /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
+  stylesheets?: { areOld: boolean };
+}
 
 /** All that a kind of unit says of one. */
 export interface UnitPlace {
@@ -98,7 +107,7 @@ export interface LandingOptions {
   /** The version says all that the unit has to hold, whenever it was made. */
   isWhole?: boolean;
   /** What the unit was last agreed to hold. */
-  base?: Pick<ComponentBase, 'files' | 'here'> | undefined;
+  base?: { files: Manifest; here?: Manifest } | undefined;
   /** Whether the cloud has a content. Whatever it lacks is copied before it is replaced. */
   isInCloud?: ((sha: string) => boolean) | undefined;
 }

@@ -11,19 +11,19 @@ import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-co
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
 import { isFile } from '../process/search-path.ts';
-import type { WrittenFolder } from './copy.ts';
-import { ReplacedCopies } from './state/replaced-copies.ts';
-import { brandFonts } from './units/brand-fonts.ts';
-import { componentUnits } from './units/component-units.ts';
-import { dependencyInstaller } from './units/dependency-installer.ts';
-import { FolderRules } from './units/ignored-files.ts';
-import { libraryUnits } from './units/library-units.ts';
-import { renewLock } from './units/lock-file.ts';
-import { looseFiles } from './units/loose-files.ts';
-import { projectDocuments } from './units/project-documents.ts';
-import { type UnitFiles, unitFiles } from './units/unit-files.ts';
-import { LeftOutError } from './units/unit-place.ts';
-import { fileSpecs, type SpecFiles } from './units/unit-specs.ts';
+import { dependencyInstaller } from './dependency-installer.ts';
+import { FolderRules } from './ignored-files.ts';
+import { brandFonts } from './kinds/brand-fonts.ts';
+import { componentUnits } from './kinds/component-units.ts';
+import { libraryUnits } from './kinds/library-units.ts';
+import { looseFiles } from './kinds/loose-files.ts';
+import { projectDocuments } from './kinds/project-documents.ts';
+import { renewLock } from './lock-file.ts';
+import { ReplacedCopies } from './replaced-copies.ts';
+import { type UnitFiles, unitFiles } from './unit-files.ts';
+import type { WrittenFolder } from './unit-place.ts';
+import { LeftOutError } from './unit-place.ts';
+import { fileSpecs, type SpecFiles } from './unit-specs.ts';
 
 export interface Library {
   files: UnitFiles;

@@ -3,10 +3,10 @@ import { isFlatComponentLayout } from '../../../common/components/component-file
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { LOOSE_FILES_UNIT } from '../../../common/sync/unit-names.ts';
 import { matchComponentFile } from '../../components/component-paths.ts';
-import type { FolderRules } from './ignored-files.ts';
-import type { UnitKind } from './unit-files.ts';
-import { manifestKeyPath } from './unit-paths.ts';
-import { holdsFiles, LeftOutError, type UnitPlace } from './unit-place.ts';
+import type { FolderRules } from '../ignored-files.ts';
+import type { UnitKind } from '../unit-files.ts';
+import { manifestKeyPath } from '../unit-paths.ts';
+import { holdsFiles, LeftOutError, type UnitPlace } from '../unit-place.ts';
 
 /**
  * What lies among a library's components and in no component's folder, as one unit: components import such files. Folders

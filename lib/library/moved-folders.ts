@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { requireInside } from '../../components/rendering-files.ts';
-import { isFolder, moveFolder } from '../../files/folders.ts';
-import { isWithin } from '../../files/portable-path.ts';
-import { throughGate } from '../../files/project-gate.ts';
-import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
+import { requireInside } from '../components/rendering-files.ts';
+import { isFolder, moveFolder } from '../files/folders.ts';
+import { isWithin } from '../files/portable-path.ts';
+import { throughGate } from '../files/project-gate.ts';
+import { getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 
 /**
  * For a `platform.yml` that has just arrived: where a teammate has moved the library or its components, this copy's move

@@ -1,8 +1,8 @@
 /** What a sync, a checkout or a build does with the units of one library. It is the same for every kind. */
-import type { Content } from '../../files/content.ts';
-import type { WrittenFolder } from '../copy.ts';
+import type { Content } from '../files/content.ts';
 import type { FolderRules } from './ignored-files.ts';
 import type { Reading } from './unit-content.ts';
+import type { WrittenFolder } from './unit-place.ts';
 import {
   keepUnit,
   keysInUse,

@@ -1,5 +1,5 @@
 import { isAbsolute, join, relative, sep } from 'node:path';
-import { isBelow } from '../../files/portable-path.ts';
+import { isBelow } from '../files/portable-path.ts';
 
 /** Where a file of a version belongs in the unit's folder; null for a key that would lead anywhere else. */
 export function manifestKeyPath(folder: string, key: string): string | null {

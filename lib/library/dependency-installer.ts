@@ -1,8 +1,8 @@
 /** Installs a library's dependencies anew after a teammate has changed them. */
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { rollupRepairArgs } from '../../platforms/rollup-binding.ts';
-import { execNpm } from '../../process/spawn-utils.ts';
+import { rollupRepairArgs } from '../platforms/rollup-binding.ts';
+import { execNpm } from '../process/spawn-utils.ts';
 
 export interface DependencyInstaller {
   schedule(libraryDir: string): void;

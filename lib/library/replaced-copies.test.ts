@@ -1,6 +1,6 @@
 import { readlink, symlink } from 'node:fs/promises';
 import { expect, test } from 'vitest';
-import { freshProject } from '../../../e2e/harness/project.ts';
+import { freshProject } from '../../e2e/harness/project.ts';
 import { ReplacedCopies } from './replaced-copies.ts';
 
 const NOON = Date.UTC(2027, 0, 31, 12);

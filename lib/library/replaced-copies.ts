@@ -1,9 +1,9 @@
 /** Copies of the files that a sync replaces or removes here while no version in the cloud holds them. */
 import { cp, lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { passOver } from '../../files/expected-failure.ts';
-import { rm } from '../../files/held-files.ts';
-import { portableRelative } from '../../files/portable-path.ts';
+import { passOver } from '../files/expected-failure.ts';
+import { rm } from '../files/held-files.ts';
+import { portableRelative } from '../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 

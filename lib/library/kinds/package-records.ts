@@ -2,7 +2,7 @@ import { gt, minVersion, validRange } from 'semver';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { fieldsOf, isRecord, isSameValue, ownMember } from '../../../common/values/records.ts';
 import { editJson } from '../../files/json-edit.ts';
-import type { MergedSides } from './unit-place.ts';
+import type { MergedSides } from '../unit-place.ts';
 
 /**
  * Joins two versions of a `package.json` entry by entry. Of two versions of a package the later one counts. Null where both

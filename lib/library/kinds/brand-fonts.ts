@@ -9,11 +9,11 @@ import { formatJson } from '../../files/json-file.ts';
 import { isBelow } from '../../files/portable-path.ts';
 import { brandDirPath } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../../tokens/font-support.ts';
-import type { FolderRules } from './ignored-files.ts';
-import { contentOf } from './unit-content.ts';
-import type { UnitKind } from './unit-files.ts';
-import { manifestKeyPath } from './unit-paths.ts';
-import { holdsFiles, LeftOutError, type MergedSides, type UnitPlace } from './unit-place.ts';
+import type { FolderRules } from '../ignored-files.ts';
+import { contentOf } from '../unit-content.ts';
+import type { UnitKind } from '../unit-files.ts';
+import { manifestKeyPath } from '../unit-paths.ts';
+import { holdsFiles, LeftOutError, type MergedSides, type UnitPlace } from '../unit-place.ts';
 
 const FONT_FILE = /\.(?:woff2?|ttf|otf|ttc|eot|svg)$/i;
 

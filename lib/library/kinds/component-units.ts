@@ -7,11 +7,11 @@ import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../.
 import { flatComponentFiles, listComponentNames } from '../../components/component-listing.ts';
 import { componentDirFor, isAddressableComponentName, sharesFolder } from '../../components/component-paths.ts';
 import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
-import type { FolderRules } from './ignored-files.ts';
-import { entriesOf } from './unit-content.ts';
-import type { UnitKind } from './unit-files.ts';
-import { manifestKeyPath } from './unit-paths.ts';
-import { LeftOutError, spelling } from './unit-place.ts';
+import type { FolderRules } from '../ignored-files.ts';
+import { entriesOf } from '../unit-content.ts';
+import type { UnitKind } from '../unit-files.ts';
+import { manifestKeyPath } from '../unit-paths.ts';
+import { LeftOutError, spelling } from '../unit-place.ts';
 
 export interface ComponentFolders {
   componentsDir: string;

@@ -1,10 +1,10 @@
 import { PROJECT_DOCS, PROJECT_PREFIX } from '../../../common/sync/unit-names.ts';
 import { inLineEndsOf, withLineFeeds } from '../../../common/text/line-ends.ts';
 import { withManagedSectionOf, withoutManagedSection } from '../../guidance/managed-sections.ts';
-import type { FolderRules } from './ignored-files.ts';
+import type { FolderRules } from '../ignored-files.ts';
+import type { UnitKind } from '../unit-files.ts';
+import { holdsFiles, type UnitPlace } from '../unit-place.ts';
 import { entryPlace } from './library-units.ts';
-import type { UnitKind } from './unit-files.ts';
-import { holdsFiles, type UnitPlace } from './unit-place.ts';
 
 /** The documents at the project's root, as units. One platform of a project carries them. */
 export function projectDocuments(projectRoot: string, rules: FolderRules): UnitKind {

@@ -3,12 +3,11 @@
  * before is known again by its size and time.
  */
 import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync } from 'node:fs';
-import type { Manifest } from '../../../common/sync/components.ts';
-import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import { ownMember } from '../../../common/values/records.ts';
-import { blobSha } from '../../cloud/blobs.ts';
-import { type Content, contentFrom } from '../../files/content.ts';
-import { isSettled, stampOf } from '../../files/file-stamp.ts';
+import type { Manifest } from '../../common/sync/components.ts';
+import { withLineFeeds } from '../../common/text/line-ends.ts';
+import { ownMember } from '../../common/values/records.ts';
+import { blobSha, type Content, contentFrom } from '../files/content.ts';
+import { isSettled, stampOf } from '../files/file-stamp.ts';
 
 /** A larger file is no content. */
 export const MAX_FILE_BYTES = 10 * 1024 * 1024;

@@ -1,23 +1,23 @@
 /** The specs that travel beside the versions of components and recipes. The libraries of all platforms share them. */
 import { join } from 'node:path';
-import { componentSpecFile, recipeSpecFile } from '../../../common/components/component-spec.ts';
-import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
-import { componentLocation, isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
-import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import { readImplementationMetadata } from '../../components/component-metadata.ts';
+import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
+import { withLineFeeds } from '../../common/text/line-ends.ts';
+import { readImplementationMetadata } from '../components/component-metadata.ts';
 import {
   assertAddressableComponentName,
   componentMetadataPath,
   isAddressableComponentName,
-} from '../../components/component-paths.ts';
-import { requireInside } from '../../components/rendering-files.ts';
-import { findSpecFile, readSpecIndex, type SpecIndex } from '../../components/spec-files.ts';
-import { replaceSpec } from '../../components/spec-store.ts';
-import { inTurn } from '../../files/atomic-file.ts';
-import { rm } from '../../files/held-files.ts';
-import { componentIdOf } from '../../layout/conformance-record.ts';
-import type { WrittenFolder } from '../copy.ts';
+} from '../components/component-paths.ts';
+import { requireInside } from '../components/rendering-files.ts';
+import { findSpecFile, readSpecIndex, type SpecIndex } from '../components/spec-files.ts';
+import { replaceSpec } from '../components/spec-store.ts';
+import { inTurn } from '../files/atomic-file.ts';
+import { rm } from '../files/held-files.ts';
+import { componentIdOf } from '../layout/conformance-record.ts';
 import { contentOf, type FileReading, readingOf, readingOfContent } from './unit-content.ts';
+import type { WrittenFolder } from './unit-place.ts';
 
 export interface FoundSpec extends FileReading {
   /** In the folder of the specs, with "/". */

@@ -12,12 +12,12 @@ import { yamlMistake } from '../../../common/text/yaml-mistake.ts';
 import { mergeBarrels, withAbsentExports } from '../../components/barrel-merge.ts';
 import { publicBarrelPath } from '../../components/library-barrel.ts';
 import { isWithin } from '../../files/portable-path.ts';
-import type { FolderRules } from './ignored-files.ts';
+import type { FolderRules } from '../ignored-files.ts';
+import { entriesOf, type Reading } from '../unit-content.ts';
+import type { UnitKind } from '../unit-files.ts';
+import { foldersBetween, manifestKeyPath } from '../unit-paths.ts';
+import { holdsFiles, LeftOutError, type UnitPlace } from '../unit-place.ts';
 import { joinPackageFiles } from './package-records.ts';
-import { entriesOf, type Reading } from './unit-content.ts';
-import type { UnitKind } from './unit-files.ts';
-import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
-import { holdsFiles, LeftOutError, type UnitPlace } from './unit-place.ts';
 
 export interface LibraryPlaces {
   /** Holds `platform.yml`. */
