@@ -58,6 +58,16 @@ test('a folder joins the project of its name once the user has said yes, and for
   expect(user).toHaveBeenCalledTimes(1);
 });
 
+test('a folder that has synced by its name goes on without a question', async () => {
+  const { uuid, id } = cloud.addProject({ slug });
+  await project.lay({ '.corvalen/sync.json': { projectId: String(id + 1) } });
+  user.mockRejectedValueOnce(new Error('Another project.'));
+  await expect(resolved()).rejects.toThrow('Another project.');
+  await project.lay({ '.corvalen/sync.json': { projectId: String(id) } });
+  expect(await resolved()).toEqual({ key: uuid, uuid, slug });
+  expect(user).toHaveBeenCalledTimes(1);
+});
+
 test('a no holds until someone asks again', async () => {
   cloud.addProject({ slug });
   user.mockResolvedValue(false);

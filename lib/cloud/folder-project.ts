@@ -5,11 +5,13 @@
 import { basename, join, resolve } from 'node:path';
 import { type CloudProject, projectSlug } from '../../common/project/cloud-projects.ts';
 import { isRecord } from '../../common/values/records.ts';
-import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
+import { type ControlPlaneAccess, type HttpClient, isMissing } from '../account/control-plane.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declareCloudProjectLink, projectUuid, readCloudProjectLink } from './project-link.ts';
+import type { TransportConfig } from './project-requests.ts';
 import { listCloudProjects } from './projects.ts';
+import { pullText } from './texts.ts';
 
 export interface CloudProjectLink {
   /** What requests address. Null for a folder that belongs to none: nothing may be asked or sent in its name. */
@@ -65,7 +67,7 @@ export async function resolveCloudProject(
 
   const slug = projectSlug(basename(resolve(projectRoot)));
   const found = (await listCloudProjects(access, http)).find((project) => project.slug === slug);
-  if (found && (await isSameProject(projectRoot, access, found, asksAgain))) {
+  if (found && (await isSameProject(projectRoot, access, found, { asksAgain, http }))) {
     const key = projectUuid(found.uuid) ?? slug;
     await joinCloudProject(projectRoot, access, key);
     return { key, uuid: projectUuid(key), slug };
@@ -121,13 +123,16 @@ export function forgetCloudProjectLookup(projectRoot?: string): void {
 
 async function isSameProject(
   projectRoot: string,
-  { controlPlaneUrl }: ControlPlaneAccess,
+  access: ControlPlaneAccess,
   project: CloudProject,
-  asksAgain: boolean,
+  { asksAgain, http }: Lookup,
 ): Promise<boolean> {
+  const { controlPlaneUrl } = access;
   const key = projectUuid(project.uuid) ?? project.slug;
   const isAbout = (answer: Answer) => answer.controlPlaneUrl === controlPlaneUrl && answer.key === key;
-  if (!ask || (!asksAgain && (await readAnswers(projectRoot)).some(isAbout))) return false;
+  const hasSaidNo = (await readAnswers(projectRoot)).some(isAbout);
+  if (!hasSaidNo && (await hasSyncedWith(projectRoot, { ...access, projectKey: key }, http))) return true;
+  if (!ask || (hasSaidNo && !asksAgain)) return false;
   // Several parts of the studio may come upon it at the same time.
   const place = JSON.stringify([projectRoot, controlPlaneUrl, key]);
   const question = questions.get(place) ?? ask(projectRoot, project).finally(() => questions.delete(place));
@@ -135,6 +140,18 @@ async function isSameProject(
   const isSame = await question;
   if (!isSame) await keepAnswer(projectRoot, { controlPlaneUrl, key, isSame });
   return isSame;
+}
+
+/** Studios from before sync a folder by its name alone. Its state names the project that has answered. */
+async function hasSyncedWith(projectRoot: string, config: TransportConfig, http?: HttpClient): Promise<boolean> {
+  const state = await readJsonLeniently(join(projectRoot, '.corvalen', 'sync.json'));
+  if (!isRecord(state) || state.projectId === undefined) return false;
+  try {
+    return (await pullText(config, 'config', http)).projectId === state.projectId;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
+  }
 }
 
 async function readAnswers(projectRoot: string): Promise<Answer[]> {
