@@ -1,8 +1,3 @@
-/** What an audit is about. */
-export interface AuditArguments {
-  componentName?: string;
-}
-
 /** What an audit of a component answers, by the runner that its platform declares. */
 export type AuditResult = TestRunnerAudit | CommandAudit;
 

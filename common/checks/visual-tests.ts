@@ -6,31 +6,6 @@ export type InteractionState = (typeof INTERACTION_STATES)[number];
 export const LOAD_CONDITIONS = ['domcontentloaded', 'load', 'networkidle'] as const;
 export type LoadCondition = (typeof LOAD_CONDITIONS)[number];
 
-export interface VisualTestRequest {
-  componentName: string;
-  /** The active platform's, when left out. */
-  storybookBaseUrl?: string;
-  /** As the stories are called, not their exports' identifiers. All of them, when left out or empty. */
-  storyExports?: string[];
-  /** "default" alone, when left out or empty. */
-  states?: InteractionState[];
-  compareToBaseline?: boolean;
-  /** Comes before a comparison. */
-  updateBaseline?: boolean;
-}
-
-export interface DomQuery {
-  componentName: string;
-  selectors: string[];
-  storybookBaseUrl?: string;
-  /** As the story is called, not its export's identifier. All stories, when left out. */
-  storyExport?: string;
-  state?: InteractionState;
-  waitUntil?: LoadCondition;
-  /** In milliseconds. */
-  timeoutMs?: number;
-}
-
 interface OfStories<Story> {
   componentName: string;
   /** Without a "/" at its end. */

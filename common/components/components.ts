@@ -22,20 +22,6 @@ export interface RecipeFiles extends RecipeTexts {
   name: string;
 }
 
-/** An absent text leaves the file as it is, and so does an empty one but for the source. */
-export interface ComponentWrite extends Partial<ComponentTexts> {
-  name: string;
-  /** What the files held when the texts were made, as far as the writer knows. */
-  base?: Partial<ComponentTexts>;
-}
-
-/** An absent text leaves the file as it is; an empty one empties it. */
-export interface RecipeWrite extends Partial<RecipeTexts> {
-  name: string;
-  /** As for a component. */
-  base?: Partial<RecipeTexts>;
-}
-
 /** A component as a named platform holds it: what a port to another platform starts from. */
 export interface RenderingSource extends ComponentFiles {
   platform: string;

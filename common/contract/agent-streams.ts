@@ -4,8 +4,8 @@ import { anyRecord, record, text } from './shapes.ts';
 
 export const agentStreams = family({
   /** Answers once the provider does; its words come on the stream that the request names. */
-  startAgentStream: operation<AgentStreamRequest, void>(outside.bridgeOnly, anyRecord()),
-  abortAgentStream: operation<{ streamId: string }, { ok: true }>(outside.bridgeOnly, record({ streamId: text })),
+  startAgentStream: operation<void>(outside.bridgeOnly).taking(anyRecord<AgentStreamRequest>()),
+  abortAgentStream: operation<{ ok: true }>(outside.bridgeOnly).taking(record({ streamId: text })),
   /** Asks the designer, before what would end the agent's work. */
-  mayStopAgent: operation<void, boolean>(outside.answers(true)),
+  mayStopAgent: operation<boolean>(outside.answers(true)),
 });

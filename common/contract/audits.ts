@@ -1,20 +1,17 @@
-import type { AuditArguments, AuditResult } from '../checks/audits.ts';
+import type { AuditResult } from '../checks/audits.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, optional, record, saying, text } from './shapes.ts';
+import { filled, optional, record, type Shaped, saying, text } from './shapes.ts';
 
-interface AuditRequest {
-  auditId: string;
-  args?: AuditArguments;
-  /** The name by which `stopCommand` ends it. */
-  stopAs?: string;
-}
+/** What an audit is about. */
+const about = record({ componentName: optional(text) });
+export type AuditArguments = Shaped<typeof about>;
 
 export const audits = family({
-  runAudit: operation<AuditRequest, AuditResult>(
-    outside.post('/api/run-audit', 'readable', 'Failed to run audit'),
-    record<AuditRequest>({
+  runAudit: operation<AuditResult>(outside.post('/api/run-audit', 'readable', 'Failed to run audit')).taking(
+    record({
       auditId: saying('Missing auditId', filled),
-      args: optional(record<AuditArguments>({ componentName: optional(text) })),
+      args: optional(about),
+      /** The name by which `stopCommand` ends it. */
       stopAs: optional(text),
     }),
   ),

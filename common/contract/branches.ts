@@ -9,28 +9,25 @@ import type {
 import { family, operation, outside } from './operation.ts';
 import { filled, flag, optional, record } from './shapes.ts';
 
-export interface BranchMove {
-  name: string;
-  /** What was changed on a branch that was only looked at isn't sent anywhere. Copies stay. */
-  leavesUnsent?: boolean;
-}
-
 const desktopOnly = outside.fails('Branches are only available in the desktop app.');
 const named = record({ name: filled });
 
 export const branches = family({
-  listBranches: operation<void, BranchList>(desktopOnly),
+  listBranches: operation<BranchList>(desktopOnly),
   /** Moves the files on disk to the new branch, or takes their changes along where the current one takes none. */
-  createBranch: operation<{ name: string }, CreateOutcome>(desktopOnly, named),
-  switchBranch: operation<BranchMove, SwitchOutcome>(
-    desktopOnly,
-    record<BranchMove>({ name: filled, leavesUnsent: optional(flag) }),
+  createBranch: operation<CreateOutcome>(desktopOnly).taking(named),
+  switchBranch: operation<SwitchOutcome>(desktopOnly).taking(
+    record({
+      name: filled,
+      /** What was changed on a branch that was only looked at isn't sent anywhere. Copies stay. */
+      leavesUnsent: optional(flag),
+    }),
   ),
   /** From now on the current branch, which was only looked at, gets what is changed here. */
-  joinBranch: operation<void, { ok: true }>(desktopOnly),
+  joinBranch: operation<{ ok: true }>(desktopOnly),
   /** What `updateBranchFromBase` would bring to the current branch. */
-  getBranchUpdateStatus: operation<void, BranchUpdateResult>(desktopOnly),
-  updateBranchFromBase: operation<void, UpdateOutcome>(desktopOnly),
+  getBranchUpdateStatus: operation<BranchUpdateResult>(desktopOnly),
+  updateBranchFromBase: operation<UpdateOutcome>(desktopOnly),
   /** Any but the current one. */
-  closeBranch: operation<{ name: string }, { branch: BranchRecord }>(desktopOnly, named),
+  closeBranch: operation<{ branch: BranchRecord }>(desktopOnly).taking(named),
 });

@@ -6,18 +6,15 @@ import { optional, record, type Shape, text } from './shapes.ts';
 const newName: Shape<string> = requireBrandName;
 
 export const brands = family({
-  listBrands: operation<void, BrandList>(outside.get('/api/brands', 'fixed', 'Failed to list brands')),
-  createBrand: operation<{ name: string; fromBrand?: string }, { ok: true }>(
-    outside.post('/api/brands/create', 'error', 'Failed to create brand'),
+  listBrands: operation<BrandList>(outside.get('/api/brands', 'fixed', 'Failed to list brands')),
+  createBrand: operation<{ ok: true }>(outside.post('/api/brands/create', 'error', 'Failed to create brand')).taking(
     record({ name: newName, fromBrand: optional(text) }),
   ),
   /** `buildError` tells why the stylesheets still show the brand before. */
-  switchBrand: operation<{ name: string }, { ok: true; buildError?: string }>(
+  switchBrand: operation<{ ok: true; buildError?: string }>(
     outside.post('/api/brands/switch', 'error', 'Failed to switch brand'),
-    record({ name: text }),
-  ),
-  deleteBrand: operation<{ name: string }, { ok: true }>(
-    outside.post('/api/brands/delete', 'error', 'Failed to delete brand'),
+  ).taking(record({ name: text })),
+  deleteBrand: operation<{ ok: true }>(outside.post('/api/brands/delete', 'error', 'Failed to delete brand')).taking(
     record({ name: text }),
   ),
 });

@@ -19,20 +19,18 @@ const swap = record<TokenSwap>({
 });
 
 export const canvas = family({
-  getCanvasState: operation<void, CanvasServerState>(outside.get('/api/canvas-state', 'readable', failure)),
+  getCanvasState: operation<CanvasServerState>(outside.get('/api/canvas-state', 'readable', failure)),
   /** Serves the active platform's library; answers once it is ready or has failed. */
-  startCanvas: operation<void, CanvasServerState>(outside.post('/api/canvas-start', 'readable', failure)),
-  stopCanvas: operation<void, CanvasServerState>(outside.post('/api/canvas-stop', 'readable', failure)),
+  startCanvas: operation<CanvasServerState>(outside.post('/api/canvas-start', 'readable', failure)),
+  stopCanvas: operation<CanvasServerState>(outside.post('/api/canvas-stop', 'readable', failure)),
   /** A part of the window's page, in its CSS pixels, as a PNG in a data address. Null when there is no picture. */
-  captureCanvas: operation<Rectangle, string | null>(outside.bridgeOnly, anything()),
+  captureCanvas: operation<string | null>(outside.bridgeOnly).taking(anything<Rectangle>()),
   /** Points one declaration of a project's stylesheet at another token, or leaves the file as it is. */
-  swapTokenInStylesheet: operation<{ file: string; swap: TokenSwap }, TokenSwapResult>(
+  swapTokenInStylesheet: operation<TokenSwapResult>(
     outside.post('/api/canvas-swap-token', 'readable', 'The stylesheet could not be edited'),
-    record({ file: text, swap }),
-  ),
+  ).taking(record({ file: text, swap })),
   /** Writes the content only while the file holds what is expected. */
-  restoreStylesheet: operation<{ file: string; expected: string; content: string }, RestoredStylesheet>(
+  restoreStylesheet: operation<RestoredStylesheet>(
     outside.post('/api/canvas-restore-stylesheet', 'readable', 'The stylesheet could not be restored'),
-    record({ file: text, expected: text, content: text }),
-  ),
+  ).taking(record({ file: text, expected: text, content: text })),
 });

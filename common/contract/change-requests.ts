@@ -5,7 +5,6 @@ import type {
   OpenedChangeRequest,
   TextChoice,
 } from '../sync/change-requests.ts';
-import type { Manifest } from '../sync/components.ts';
 import { family, operation, outside } from './operation.ts';
 import {
   filled,
@@ -18,34 +17,9 @@ import {
   platformId,
   record,
   type Shape,
+  type Shaped,
   text,
 } from './shapes.ts';
-
-export interface NewChangeRequest {
-  title: string;
-  description?: string;
-  /** Opens the request even where the branch has no changes. */
-  allowEmpty?: boolean;
-}
-
-/** A unit whose files on disk now hold what both branches have made of it. */
-export interface RebasedUnit {
-  name: string;
-  /** The other branch's version that was merged. */
-  lineageParent: number;
-  summary?: string;
-  /** The conflict's. Empty for the history from before platforms had names, as is none. */
-  platform?: string;
-  /** Refused when the files on disk belong to another one. */
-  branch?: string;
-  /** The files of the other branch's version. A library's own files are then joined. */
-  targetManifest?: Manifest;
-}
-
-export interface MergeRequest {
-  id: ChangeRequest['id'];
-  choices?: TextChoice[];
-}
 
 const desktopOnly = outside.fails('Change requests are only available in the desktop app.');
 
@@ -56,30 +30,40 @@ const platform: Shape<string> = (value, name) => {
   if (value !== '') platformId(value, name);
 };
 
+const newChangeRequest = record({
+  title: filled,
+  description: optional(text),
+  /** Opens the request even where the branch has no changes. */
+  allowEmpty: optional(flag),
+});
+export type NewChangeRequest = Shaped<typeof newChangeRequest>;
+
+const mergeRequest = record({ id, choices: optional(listOf(choice)) });
+export type MergeRequest = Shaped<typeof mergeRequest>;
+
+/** A unit whose files on disk now hold what both branches have made of it. */
+const rebasedUnit = record({
+  name: filled,
+  /** The other branch's version that was merged. */
+  lineageParent: number,
+  summary: optional(text),
+  /** The conflict's. Empty for the history from before platforms had names, as is none. */
+  platform: optional(platform),
+  /** Refused when the files on disk belong to another one. */
+  branch: optional(filled),
+  /** The files of the other branch's version. A library's own files are then joined. */
+  targetManifest: optional(mapOf(text)),
+});
+export type RebasedUnit = Shaped<typeof rebasedUnit>;
+
 export const changeRequests = family({
-  listChangeRequests: operation<void, { changeRequests: ChangeRequest[]; currentBranch: string }>(desktopOnly),
+  listChangeRequests: operation<{ changeRequests: ChangeRequest[]; currentBranch: string }>(desktopOnly),
   /** For the current branch. */
-  createChangeRequest: operation<NewChangeRequest, OpenedChangeRequest>(
-    desktopOnly,
-    record<NewChangeRequest>({ title: filled, description: optional(text), allowEmpty: optional(flag) }),
-  ),
+  createChangeRequest: operation<OpenedChangeRequest>(desktopOnly).taking(newChangeRequest),
   /** The changed files, by their paths in the project, that no sync carries; null where git can't tell. */
-  getUnsharedLocalChanges: operation<void, string[] | null>(outside.answers(null)),
-  getChangeRequestDiff: operation<{ id: number | string }, ChangeRequestDiff>(desktopOnly, identified),
-  attemptCrMerge: operation<MergeRequest, MergeAttempt>(
-    desktopOnly,
-    record<MergeRequest>({ id, choices: optional(listOf(choice)) }),
-  ),
-  closeChangeRequest: operation<{ id: number | string }, { ok: true }>(desktopOnly, identified),
-  pushRebasedComponent: operation<RebasedUnit, { version: number; kept: string[] }>(
-    desktopOnly,
-    record<RebasedUnit>({
-      name: filled,
-      lineageParent: number,
-      summary: optional(text),
-      platform: optional(platform),
-      branch: optional(filled),
-      targetManifest: optional(mapOf(text)),
-    }),
-  ),
+  getUnsharedLocalChanges: operation<string[] | null>(outside.answers(null)),
+  getChangeRequestDiff: operation<ChangeRequestDiff>(desktopOnly).taking(identified),
+  attemptCrMerge: operation<MergeAttempt>(desktopOnly).taking(mergeRequest),
+  closeChangeRequest: operation<{ ok: true }>(desktopOnly).taking(identified),
+  pushRebasedComponent: operation<{ version: number; kept: string[] }>(desktopOnly).taking(rebasedUnit),
 });

@@ -1,80 +1,78 @@
 import type {
   ComponentFiles,
   ComponentTexts,
-  ComponentWrite,
   Deviation,
   PlatformComponentListing,
   RecipeFiles,
   RecipeTexts,
-  RecipeWrite,
   RenderingSource,
 } from '../components/components.ts';
 import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { anyRecord, listOf, optional, platformId, record, text } from './shapes.ts';
+import { anyRecord, listOf, optional, platformId, record, type Shaped, text } from './shapes.ts';
 
 const named =
   (route: string) =>
   ({ name }: { name: string }) =>
     `${route}?name=${encodeURIComponent(name)}`;
 
+/** An absent text leaves the file as it is, and so does an empty one but for the source. */
+const componentWrite = record({
+  name: text,
+  tsx: optional(text),
+  css: optional(text),
+  stories: optional(text),
+  template: optional(text),
+  schema: optional(text),
+  /** What the files held when the texts were made, as far as the writer knows. */ base: optional(
+    anyRecord<Partial<ComponentTexts>>(),
+  ),
+});
+export type ComponentWrite = Shaped<typeof componentWrite>;
+
+/** An absent text leaves the file as it is; an empty one empties it. */
+const recipeWrite = record({
+  name: text,
+  tsx: optional(text),
+  css: optional(text),
+  stories: optional(text),
+  spec: optional(text),
+  /** As for a component. */ base: optional(anyRecord<Partial<RecipeTexts>>()),
+});
+export type RecipeWrite = Shaped<typeof recipeWrite>;
+
 export const components = family({
-  listComponents: operation<void, { components: string[] }>(
+  listComponents: operation<{ components: string[] }>(
     outside.get('/api/list-components', 'fixed', 'Failed to list components'),
   ),
-  readComponent: operation<{ name: string }, ComponentFiles>(
+  readComponent: operation<ComponentFiles>(
     outside.get(named('/api/read-component'), 'fixed', 'Failed to read component'),
-    record({ name: text }),
-  ),
-  writeComponentFiles: operation<ComponentWrite, SaveReply<ComponentTexts, { path: string }>>(
+  ).taking(record({ name: text })),
+  writeComponentFiles: operation<SaveReply<ComponentTexts, { path: string }>>(
     outside.post('/api/write-component', 'fixed', 'Failed to write component files'),
-    record({
-      name: text,
-      tsx: optional(text),
-      css: optional(text),
-      stories: optional(text),
-      template: optional(text),
-      schema: optional(text),
-      base: optional(anyRecord<Partial<ComponentTexts>>()),
-    }),
-  ),
-  listRecipes: operation<void, { recipes: string[] }>(
-    outside.get('/api/list-recipes', 'fixed', 'Failed to list recipes'),
-  ),
-  readRecipe: operation<{ name: string }, RecipeFiles>(
-    outside.get(named('/api/read-recipe'), 'fixed', 'Failed to read recipe'),
+  ).taking(componentWrite),
+  listRecipes: operation<{ recipes: string[] }>(outside.get('/api/list-recipes', 'fixed', 'Failed to list recipes')),
+  readRecipe: operation<RecipeFiles>(outside.get(named('/api/read-recipe'), 'fixed', 'Failed to read recipe')).taking(
     record({ name: text }),
   ),
-  writeRecipeFiles: operation<RecipeWrite, SaveReply<RecipeTexts, { path: string; specPath: string }>>(
+  writeRecipeFiles: operation<SaveReply<RecipeTexts, { path: string; specPath: string }>>(
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
-    record({
-      name: text,
-      tsx: optional(text),
-      css: optional(text),
-      stories: optional(text),
-      spec: optional(text),
-      base: optional(anyRecord<Partial<RecipeTexts>>()),
-    }),
-  ),
+  ).taking(recipeWrite),
   /** Fails when `platform`, the active one as the user sees it, isn't that any more. */
-  deleteComponent: operation<{ name: string; platform?: string }, { ok: true; removed: string[] }>(
+  deleteComponent: operation<{ ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
-    record({ name: text, platform: optional(platformId) }),
-  ),
+  ).taking(record({ name: text, platform: optional(platformId) })),
   /**
    * With `base`, the text that `yaml` was made from, what others have changed since then stays. `followedOn` is the active
    * platform, when its component followed the spec up to this change.
    */
-  writeSpec: operation<{ name: string; yaml: string; base?: string }, SaveReply<string, { followedOn?: string }>>(
+  writeSpec: operation<SaveReply<string, { followedOn?: string }>>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
-    record({ name: text, yaml: text, base: optional(text) }),
-  ),
+  ).taking(record({ name: text, yaml: text, base: optional(text) })),
   /** With `approved`, deviations that the designer has seen and allows, it says nothing else of the component. */
-  recordComponentConformance: operation<
-    { platform: string; name: string; componentId?: string; approved?: Deviation[] },
-    { ok: true; path: string }
-  >(
+  recordComponentConformance: operation<{ ok: true; path: string }>(
     outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance'),
+  ).taking(
     record({
       platform: platformId,
       name: text,
@@ -82,16 +80,15 @@ export const components = family({
       approved: optional(listOf(anyRecord<Deviation>())),
     }),
   ),
-  readComponentFrom: operation<{ platform: string; name: string }, RenderingSource>(
+  readComponentFrom: operation<RenderingSource>(
     outside.get(
       ({ platform, name }: { platform: string; name: string }) =>
         `/api/read-component-from?platform=${encodeURIComponent(platform)}&name=${encodeURIComponent(name)}`,
       'fixed',
       'Failed to read component from platform',
     ),
-    record({ platform: platformId, name: text }),
-  ),
-  listAllPlatformComponents: operation<void, { platforms: Record<string, PlatformComponentListing> }>(
+  ).taking(record({ platform: platformId, name: text })),
+  listAllPlatformComponents: operation<{ platforms: Record<string, PlatformComponentListing> }>(
     outside.get('/api/all-platform-components', 'fixed', 'Failed to list all platform components'),
   ),
 });

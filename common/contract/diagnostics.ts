@@ -1,12 +1,11 @@
-import type { DiagnosticsChoice, DiagnosticsPreferences } from '../account/product-metrics-types.ts';
-import { family, operation, operationOf, outside } from './operation.ts';
+import type { DiagnosticsPreferences } from '../account/product-metrics-types.ts';
+import { family, operation, outside } from './operation.ts';
 import { anything, flag, record, saying, text } from './shapes.ts';
 
 export const diagnostics = family({
-  getDiagnosticsPreferences: operation<void, DiagnosticsPreferences>(outside.bridgeOnly),
-  configureDiagnostics: operation<DiagnosticsChoice, void>(
-    outside.bridgeOnly,
+  getDiagnosticsPreferences: operation<DiagnosticsPreferences>(outside.bridgeOnly),
+  configureDiagnostics: operation<void>(outside.bridgeOnly).taking(
     saying('Choose which diagnostics to share.', record({ usageEnabled: flag, errorsEnabled: flag })),
   ),
-  trackUsageEvent: operationOf<[name: string, details?: unknown], void>(outside.bridgeOnly, text, anything()),
+  trackUsageEvent: operation<void>(outside.bridgeOnly).taking(text, anything<unknown>()),
 });

@@ -3,5 +3,5 @@ import { anything } from './shapes.ts';
 
 export const errorReports = family({
   /** Never fails: the page would report that too. */
-  reportRendererError: operation<{ stack?: string }, void>(outside.bridgeOnly, anything()),
+  reportRendererError: operation<void>(outside.bridgeOnly).taking(anything<{ stack?: string }>()),
 });

@@ -3,10 +3,8 @@ import { family, operation, outside } from './operation.ts';
 import { anything } from './shapes.ts';
 
 export const feedback = family({
-  sendFeedback: operation<Feedback, { ok: true; id: number }>(
+  sendFeedback: operation<{ ok: true; id: number }>(
     outside.fails('Sending feedback is only available in the desktop app.'),
-    // The service has a sentence for each member that the form can get wrong.
-    anything(),
-  ),
-  getFeedbackDiagnostics: operation<void, FeedbackDiagnostics>(outside.bridgeOnly),
+  ).taking(anything<Feedback>()),
+  getFeedbackDiagnostics: operation<FeedbackDiagnostics>(outside.bridgeOnly),
 });

@@ -1,6 +1,5 @@
 import type {
   GitAnswer,
-  GitAuthor,
   GitCommit,
   GitCommitted,
   GitHubStatus,
@@ -10,13 +9,13 @@ import type {
   GitSwitched,
   PullRequestDraft,
   PullRequestOpened,
-  PullRequestRequest,
-  SecretFilesChoice,
 } from '../project/git.ts';
 import { family, type Outside, operation, outside } from './operation.ts';
-import { anyRecord, flag, oneOf, optional, record, text } from './shapes.ts';
+import { anyRecord, flag, oneOf, optional, record, type Shaped, text } from './shapes.ts';
 
-type Nothing = Record<string, never>;
+const nothing = anyRecord<Record<string, never>>();
+const pullRequest = record({ title: text, body: text, draft: flag });
+export type PullRequestRequest = Shaped<typeof pullRequest>;
 
 const post = (route: string) => outside.post(`/api/git/${route}`, 'readable', 'Git operation failed');
 const get = (route: string) => outside.get(`/api/git/${route}`, 'readable', 'Git operation failed');
@@ -26,62 +25,48 @@ const postAnswered = (route: string, error: string): Outside =>
   outside.post(`/api/git/${route}`, 'fixed', error, { otherwise: () => ({ answer: { ok: false, error } }) });
 
 export const git = family({
-  gitStatus: operation<void, GitReply<GitStatus>>(outside.get('/api/git/status', 'fixed', 'Failed to get git status')),
-  gitInit: operation<void, GitAnswer>(outside.post('/api/git/init', 'fixed', 'Failed to initialize git')),
+  gitStatus: operation<GitReply<GitStatus>>(outside.get('/api/git/status', 'fixed', 'Failed to get git status')),
+  gitInit: operation<GitAnswer>(outside.post('/api/git/init', 'fixed', 'Failed to initialize git')),
   /** Without `secretFiles`, a new file that may hold a secret refuses the commit and is named. */
-  gitCommit: operation<{ message: string; secretFiles?: SecretFilesChoice }, GitCommitted>(
-    outside.post('/api/git/commit', 'fixed', 'Failed to commit'),
+  gitCommit: operation<GitCommitted>(outside.post('/api/git/commit', 'fixed', 'Failed to commit')).taking(
     record({ message: text, secretFiles: optional(oneOf('commit', 'leave out')) }),
   ),
-  gitLog: operation<void, GitReply<{ commits: GitCommit[] }>>(
-    outside.get('/api/git/log', 'fixed', 'Failed to get git log'),
-  ),
-  gitDiff: operation<{ sha: string }, GitReply<{ diff: string }>>(
+  gitLog: operation<GitReply<{ commits: GitCommit[] }>>(outside.get('/api/git/log', 'fixed', 'Failed to get git log')),
+  gitDiff: operation<GitReply<{ diff: string }>>(
     outside.get(
       ({ sha }: { sha: string }) => `/api/git/diff?sha=${encodeURIComponent(sha)}`,
       'fixed',
       'Failed to get diff',
     ),
-    record({ sha: text }),
-  ),
-  gitBranches: operation<void, GitReply<{ branches: string[]; current: string }>>(
+  ).taking(record({ sha: text })),
+  gitBranches: operation<GitReply<{ branches: string[]; current: string }>>(
     outside.get('/api/git/branches', 'fixed', 'Failed to list branches'),
   ),
-  gitCheckout: operation<{ branch: string; stash?: boolean }, GitSwitched>(
-    postAnswered('checkout', 'Failed to switch branch'),
+  gitCheckout: operation<GitSwitched>(postAnswered('checkout', 'Failed to switch branch')).taking(
     record({ branch: text, stash: optional(flag) }),
   ),
-  gitCreateBranch: operation<{ branch: string }, GitAnswer>(
-    postAnswered('create-branch', 'Failed to create branch'),
+  gitCreateBranch: operation<GitAnswer>(postAnswered('create-branch', 'Failed to create branch')).taking(
     record({ branch: text }),
   ),
-  gitRevert: operation<void, GitAnswer>(outside.post('/api/git/revert', 'fixed', 'Failed to revert')),
-  gitFetch: operation<Nothing, GitAnswer>(post('fetch'), anyRecord()),
-  gitPush: operation<Nothing, GitAnswer>(post('push'), anyRecord()),
-  gitPull: operation<Nothing, GitAnswer>(post('pull'), anyRecord()),
-  gitGitHubStatus: operation<void, GitReply<GitHubStatus>>(get('github-status')),
-  gitPrDraft: operation<void, GitReply<PullRequestDraft>>(get('pr-draft')),
-  gitCreatePullRequest: operation<PullRequestRequest, PullRequestOpened>(
-    post('pr-create'),
-    record({ title: text, body: text, draft: flag }),
-  ),
-  gitFinishMerged: operation<{ branch: string; stash?: boolean }, GitSwitched>(
-    post('finish-merged'),
+  gitRevert: operation<GitAnswer>(outside.post('/api/git/revert', 'fixed', 'Failed to revert')),
+  gitFetch: operation<GitAnswer>(post('fetch')).taking(nothing),
+  gitPush: operation<GitAnswer>(post('push')).taking(nothing),
+  gitPull: operation<GitAnswer>(post('pull')).taking(nothing),
+  gitGitHubStatus: operation<GitReply<GitHubStatus>>(get('github-status')),
+  gitPrDraft: operation<GitReply<PullRequestDraft>>(get('pr-draft')),
+  gitCreatePullRequest: operation<PullRequestOpened>(post('pr-create')).taking(pullRequest),
+  gitFinishMerged: operation<GitSwitched>(post('finish-merged')).taking(
     record({ branch: text, stash: optional(flag) }),
   ),
-  gitPublishToGitHub: operation<{ private: boolean }, GitAnswer>(post('publish-github'), record({ private: flag })),
-  gitProjectModeGet: operation<void, GitReply<{ mode: GitMode | null }>>(get('project-mode-get')),
-  gitProjectModeSet: operation<{ mode: GitMode }, GitAnswer>(
-    post('project-mode-set'),
+  gitPublishToGitHub: operation<GitAnswer>(post('publish-github')).taking(record({ private: flag })),
+  gitProjectModeGet: operation<GitReply<{ mode: GitMode | null }>>(get('project-mode-get')),
+  gitProjectModeSet: operation<GitAnswer>(post('project-mode-set')).taking(
     record({ mode: oneOf('enabled', 'disabled') }),
   ),
-  gitSetAuthor: operation<GitAuthor, GitAnswer>(post('set-author'), record({ name: text, email: text })),
+  gitSetAuthor: operation<GitAnswer>(post('set-author')).taking(record({ name: text, email: text })),
   /** Changes that the studio has put aside; `apart`, on a branch of their own. */
-  gitReturnStashed: operation<{ id: string; apart?: boolean }, GitAnswer>(
-    post('return-stashed'),
-    record({ id: text, apart: optional(flag) }),
-  ),
+  gitReturnStashed: operation<GitAnswer>(post('return-stashed')).taking(record({ id: text, apart: optional(flag) })),
   /** After an interrupted switch. What somebody has changed since waits in the stash. */
-  gitPutFilesBack: operation<void, GitAnswer>(post('put-files-back')),
-  gitRemoveStaleLock: operation<void, GitAnswer>(post('remove-stale-lock')),
+  gitPutFilesBack: operation<GitAnswer>(post('put-files-back')),
+  gitRemoveStaleLock: operation<GitAnswer>(post('remove-stale-lock')),
 });

@@ -5,31 +5,29 @@ import { family, operation, outside } from './operation.ts';
 import { anyRecord, nullable, optional, record, saying } from './shapes.ts';
 
 export const guidance = family({
-  readSystemGuidance: operation<void, GuidanceReadResult>(
+  readSystemGuidance: operation<GuidanceReadResult>(
     outside.get('/api/system-guidance', 'readable', 'Failed to read system guidance'),
   ),
   /** With `base`, the document that `guidance` was made from, what others have changed since then stays. */
-  writeSystemGuidance: operation<
-    { guidance: SystemGuidance; base?: SystemGuidance | null },
-    SaveReply<SystemGuidance | null>
-  >(
+  writeSystemGuidance: operation<SaveReply<SystemGuidance | null>>(
     outside.post('/api/system-guidance', 'readable', 'Failed to save system guidance'),
+  ).taking(
     record({
       guidance: saying('A `guidance` object is required.', anyRecord<SystemGuidance>()),
       base: optional(nullable(anyRecord<SystemGuidance>())),
     }),
   ),
-  deleteSystemGuidance: operation<void, { ok: true }>(
+  deleteSystemGuidance: operation<{ ok: true }>(
     outside.delete('/api/system-guidance', 'readable', 'Failed to delete system guidance'),
   ),
   /** The design brief; null without one, and for one that is too large to be read. */
-  readDesignMd: operation<void, { text: string | null }>(
+  readDesignMd: operation<{ text: string | null }>(
     outside.get('/api/design-md', 'fixed', 'Failed to read DESIGN.md', {
       otherwise: () => ({ answer: { text: null } }),
     }),
   ),
   /** What the project's first run is to start with. It is handed out once for as long as the studio runs. */
-  takePendingInspiration: operation<void, PendingInspiration | null>(outside.answers(null)),
+  takePendingInspiration: operation<PendingInspiration | null>(outside.answers(null)),
   /** Until then, the next start of the studio offers it again. */
-  dropPendingInspiration: operation<void, { ok: true }>(outside.answers({ ok: true })),
+  dropPendingInspiration: operation<{ ok: true }>(outside.answers({ ok: true })),
 });

@@ -2,7 +2,7 @@
  * What an operation of the bridge is: a name, an argument record and what it has to look like, a reply, and what
  * happens when the interface runs in an ordinary browser, without the desktop shell.
  */
-import type { Shape } from './shapes.ts';
+import type { Shape, Shaped } from './shapes.ts';
 
 /** How a fallback request's failed response becomes one sentence. */
 export type ErrorForm =
@@ -71,28 +71,20 @@ export interface Operation<Arguments extends unknown[], Reply> {
   readonly signature?: (...call: Arguments) => Reply;
 }
 
-// biome-ignore lint/suspicious/noConfusingVoidType: `operation<void, …>` reads as what it is, no argument
-type ArgumentsOf<Argument> = [Argument] extends [void]
-  ? []
-  : undefined extends Argument
-    ? [argument?: Argument]
-    : [argument: Argument];
+type ArgumentsOf<Shapes extends unknown[]> = Shapes extends [infer First, ...infer Others]
+  ? undefined extends Shaped<First>
+    ? [argument?: Shaped<First>, ...others: ArgumentsOf<Others>]
+    : [argument: Shaped<First>, ...others: ArgumentsOf<Others>]
+  : [];
 
-type ShapesOf<Arguments extends unknown[]> = { [Place in keyof Arguments]-?: Shape<Arguments[Place]> };
-
-export function operation<Argument, Reply>(
-  elsewhere: Outside,
-  ...takes: ShapesOf<ArgumentsOf<Argument>>
-): Operation<ArgumentsOf<Argument>, Reply> {
-  return { name: '', outside: elsewhere, takes };
-}
-
-/** An operation with other than one argument. */
-export function operationOf<Arguments extends unknown[], Reply>(
-  elsewhere: Outside,
-  ...takes: ShapesOf<Arguments>
-): Operation<Arguments, Reply> {
-  return { name: '', outside: elsewhere, takes };
+/** Complete as it is for an operation without an argument. Any other one is `taking` what its shapes say. */
+export function operation<Reply>(elsewhere: Outside) {
+  const taking = <Shapes extends Shape<unknown>[]>(...takes: Shapes): Operation<ArgumentsOf<Shapes>, Reply> => ({
+    name: '',
+    outside: elsewhere,
+    takes,
+  });
+  return { ...taking(), taking };
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: a family holds operations of every signature

@@ -10,34 +10,29 @@ const customElementPrefix: Shape<string | undefined> = (typed) => {
 };
 
 export const platforms = family({
-  listPlatforms: operation<void, PlatformList>(outside.get('/api/platforms', 'fixed', 'Failed to list platforms')),
-  setEnabledPlatforms: operation<{ ids: string[] }, PlatformList>(
+  listPlatforms: operation<PlatformList>(outside.get('/api/platforms', 'fixed', 'Failed to list platforms')),
+  setEnabledPlatforms: operation<PlatformList>(
     outside.post('/api/platforms/enabled', 'lenient', 'Failed to save platforms'),
-    record({ ids: saying('The active platform cannot be turned off.', listOf(text)) }),
-  ),
-  switchPlatform: operation<{ id: string }, { ok: true }>(
+  ).taking(record({ ids: saying('The active platform cannot be turned off.', listOf(text)) })),
+  switchPlatform: operation<{ ok: true }>(
     outside.post('/api/platforms/switch', 'error', 'Failed to switch platform'),
-    record({ id: platformId }),
-  ),
+  ).taking(record({ id: platformId })),
   /** Answers the job that sets the platform up, before its first event. */
-  createPlatform: operation<{ id: string; customElementPrefix?: string }, { ok: true; jobId: string }>(
+  createPlatform: operation<{ ok: true; jobId: string }>(
     outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
-    record({ id: platformId, customElementPrefix }),
-  ),
+  ).taking(record({ id: platformId, customElementPrefix })),
   /** Looks for a library that the project brings along; with a folder, for the one whose components lie there. */
-  findLibrary: operation<{ id: string; componentsFolder?: string }, { library: FoundLibrary | null }>(
-    outside.answers({ library: null }),
+  findLibrary: operation<{ library: FoundLibrary | null }>(outside.answers({ library: null })).taking(
     record({ id: platformId, componentsFolder: optional(text) }),
   ),
   /** Has the platform use it. Writes `platform.yml`, which no other operation lets a screen write. */
-  adoptLibrary: operation<{ id: string; componentsFolder: string }, { ok: true }>(
-    outside.fails('Using a library is only available in the desktop app.'),
+  adoptLibrary: operation<{ ok: true }>(outside.fails('Using a library is only available in the desktop app.')).taking(
     record({ id: platformId, componentsFolder: filled }),
   ),
   /**
    * Reads the active platform: the text of its `platform.yml`, empty when it can't be read or parsed, and why it can't.
    */
-  getPlatformConventions: operation<void, { id: string; yaml: string; problem?: string }>(
+  getPlatformConventions: operation<{ id: string; yaml: string; problem?: string }>(
     outside.get('/api/platforms/conventions', 'fixed', 'Failed to read platform conventions'),
   ),
 });

@@ -6,5 +6,5 @@ export type PreviewOutcome = 'ready' | 'failed' | 'timeout' | 'cancelled' | 'una
 
 export const previewReadiness = family({
   /** Takes the base address of the project's Storybook. Never fails: whatever else it gets is "unavailable". */
-  observePreview: operation<string, PreviewOutcome>(outside.bridgeOnly, anything()),
+  observePreview: operation<PreviewOutcome>(outside.bridgeOnly).taking(anything<string>()),
 });

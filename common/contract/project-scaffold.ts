@@ -6,20 +6,12 @@ import { anyRecord, listOf, optional, record, text } from './shapes.ts';
 
 export const projectScaffold = family({
   /** Answers the job that creates the project, before its first event. */
-  scaffoldProject: operation<{ directory: string; options?: ScaffoldOptions }, { ok: true; jobId: string }>(
-    outside.bridgeOnly,
-    record({ directory: text, options: optional(anyRecord()) }),
+  scaffoldProject: operation<{ ok: true; jobId: string }>(outside.bridgeOnly).taking(
+    record({ directory: text, options: optional(anyRecord<ScaffoldOptions>()) }),
   ),
-  validateProjectDirectory: operation<{ directory: string }, ProjectDirectoryCheck>(
+  validateProjectDirectory: operation<ProjectDirectoryCheck>(outside.bridgeOnly).taking(record({ directory: text })),
+  proposeTokenConfig: operation<TokenImportProposal>(outside.bridgeOnly).taking(record({ directory: text })),
+  writeTokenConfig: operation<{ ok: true; configPath: string; brandsManifestPath: string | null }>(
     outside.bridgeOnly,
-    record({ directory: text }),
-  ),
-  proposeTokenConfig: operation<{ directory: string }, TokenImportProposal>(
-    outside.bridgeOnly,
-    record({ directory: text }),
-  ),
-  writeTokenConfig: operation<
-    { directory: string; yaml: string; brands?: string[] },
-    { ok: true; configPath: string; brandsManifestPath: string | null }
-  >(outside.bridgeOnly, record({ directory: text, yaml: text, brands: optional(listOf(text)) })),
+  ).taking(record({ directory: text, yaml: text, brands: optional(listOf(text)) })),
 });

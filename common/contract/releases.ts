@@ -6,38 +6,24 @@ import type {
   ReleaseSuggestion,
 } from '../releases/releases.ts';
 import { family, operation, outside } from './operation.ts';
-import { filled, flag, listOf, number, optional, record, text } from './shapes.ts';
+import { filled, flag, listOf, number, optional, record, type Shaped, text } from './shapes.ts';
 
-export interface NewRelease {
-  version: string;
-  name?: string;
-  changelog?: string;
-}
-
-interface DeployRequest {
-  version: string;
-  targetIds: number[];
-  storybook?: boolean;
-}
+const newRelease = record({ version: filled, name: optional(text), changelog: optional(text) });
+export type NewRelease = Shaped<typeof newRelease>;
 
 const desktopOnly = outside.fails('Releases are only available in the desktop app.');
 
 export const releases = family({
-  listReleases: operation<void, { releases: Release[]; targets: DistributionTarget[] }>(desktopOnly),
-  getReleaseSuggestion: operation<void, ReleaseSuggestion>(desktopOnly),
-  cutRelease: operation<NewRelease, { release: Release }>(
-    desktopOnly,
-    record<NewRelease>({ version: filled, name: optional(text), changelog: optional(text) }),
-  ),
+  listReleases: operation<{ releases: Release[]; targets: DistributionTarget[] }>(desktopOnly),
+  getReleaseSuggestion: operation<ReleaseSuggestion>(desktopOnly),
+  cutRelease: operation<{ release: Release }>(desktopOnly).taking(newRelease),
   /** Builds the package on this machine, which takes minutes. */
-  distributeRelease: operation<{ version: string; targetId: number }, DistributionResult>(
+  distributeRelease: operation<DistributionResult>(
     outside.fails('Distribution is only available in the desktop app.'),
-    record({ version: filled, targetId: number }),
-  ),
-  deployRelease: operation<DeployRequest, Deployment>(
-    desktopOnly,
-    record<DeployRequest>({ version: filled, targetIds: listOf(number), storybook: optional(flag) }),
+  ).taking(record({ version: filled, targetId: number })),
+  deployRelease: operation<Deployment>(desktopOnly).taking(
+    record({ version: filled, targetIds: listOf(number), storybook: optional(flag) }),
   ),
   /** The newest first. */
-  listDeployments: operation<void, Deployment[]>(desktopOnly),
+  listDeployments: operation<Deployment[]>(desktopOnly),
 });

@@ -1,30 +1,39 @@
-import type { ProjectScript, ScriptRequest, ScriptResult } from '../project/project-scripts.ts';
+import type { ProjectScript, ScriptResult } from '../project/project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
-import { flag, listOf, mapOf, number, optional, record, type Shape, text } from './shapes.ts';
+import { flag, listOf, mapOf, number, optional, record, type Shape, type Shaped, text } from './shapes.ts';
 
-const scriptRequest: Shape<ScriptRequest> = (request, name) => {
-  record<ScriptRequest>({
-    id: optional(text),
-    command: optional(text),
-    args: optional(listOf(text)),
-    cwd: optional(text),
-    timeout: optional(number),
-    env: optional(mapOf(text)),
-    isAllowed: optional(flag),
-    stopAs: optional(text),
-  })(request ?? {}, name);
-  const { id, command } = (request ?? {}) as ScriptRequest;
-  if (id === undefined && command === undefined) throw new Error('run-script requires `id` or `command`');
+/** With an `id` the declared script runs, and of the rest only `env` counts. */
+const scriptRequest = record({
+  id: optional(text),
+  command: optional(text),
+  args: optional(listOf(text)),
+  /** Relative to the project root. */
+  cwd: optional(text),
+  /** In milliseconds. */
+  timeout: optional(number),
+  env: optional(mapOf(text)),
+  /** The designer lets every command of the agent run. Without it, a declared script that is new here asks first. */
+  isAllowed: optional(flag),
+  /** The name by which `stopCommand` ends it, with all that it has started. */
+  stopAs: optional(text),
+});
+export type ScriptRequest = Shaped<typeof scriptRequest>;
+
+const namedScript: Shape<ScriptRequest> = (value, name) => {
+  const request: ScriptRequest = value ?? {};
+  scriptRequest(request, name);
+  if (request.id === undefined && request.command === undefined) {
+    throw new Error('run-script requires `id` or `command`');
+  }
 };
 
 export const scripts = family({
-  listScripts: operation<void, { scripts: ProjectScript[] }>(
+  listScripts: operation<{ scripts: ProjectScript[] }>(
     outside.get('/api/list-scripts', 'fixed', 'Failed to list scripts'),
   ),
-  runScript: operation<ScriptRequest, ScriptResult>(
-    outside.post('/api/run-script', 'readable', 'Failed to run script'),
-    scriptRequest,
+  runScript: operation<ScriptResult>(outside.post('/api/run-script', 'readable', 'Failed to run script')).taking(
+    namedScript,
   ),
   /** A script or an installation that was asked for under that name. Its own call then answers how it ended. */
-  stopCommand: operation<{ stopAs: string }, { ok: true }>(outside.bridgeOnly, record({ stopAs: text })),
+  stopCommand: operation<{ ok: true }>(outside.bridgeOnly).taking(record({ stopAs: text })),
 });

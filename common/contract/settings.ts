@@ -5,26 +5,18 @@ import { family, operation, outside } from './operation.ts';
 import { anyRecord, flag, optional, record, text } from './shapes.ts';
 
 export const settings = family({
-  refreshConsumerGuidance: operation<void, ConsumerGuidanceResult>(
+  refreshConsumerGuidance: operation<ConsumerGuidanceResult>(
     outside.post('/api/refresh-consumer-guidance', 'readable', 'Failed to refresh consumer guidance'),
   ),
-  validateNodeNpm: operation<{ useSystemNode: boolean }, NodeNpmCheck>(
-    outside.bridgeOnly,
-    record({ useSystemNode: flag }),
+  validateNodeNpm: operation<NodeNpmCheck>(outside.bridgeOnly).taking(record({ useSystemNode: flag })),
+  getSettings: operation<SettingsView>(outside.get('/api/settings', 'fixed', 'Failed to fetch settings')),
+  saveSettings: operation<{ ok: true }>(outside.post('/api/settings', 'fixed', 'Failed to save settings')).taking(
+    anyRecord<Partial<Settings>>(),
   ),
-  getSettings: operation<void, SettingsView>(outside.get('/api/settings', 'fixed', 'Failed to fetch settings')),
-  saveSettings: operation<Partial<Settings>, { ok: true }>(
-    outside.post('/api/settings', 'fixed', 'Failed to save settings'),
-    anyRecord(),
-  ),
-  fetchModels: operation<void, ModelList>(outside.get('/api/models', 'lenient', 'Failed to fetch models')),
-  selectDirectory: operation<{ title?: string; buttonLabel?: string } | undefined, string | null>(
-    outside.bridgeOnly,
+  fetchModels: operation<ModelList>(outside.get('/api/models', 'lenient', 'Failed to fetch models')),
+  selectDirectory: operation<string | null>(outside.bridgeOnly).taking(
     optional(record({ title: optional(text), buttonLabel: optional(text) })),
   ),
   /** An ordinary browser signs in by a device code instead. */
-  startCorvalenAccountSignIn: operation<{ controlPlaneUrl: string }, AccountSession>(
-    outside.bridgeOnly,
-    record({ controlPlaneUrl: text }),
-  ),
+  startCorvalenAccountSignIn: operation<AccountSession>(outside.bridgeOnly).taking(record({ controlPlaneUrl: text })),
 });

@@ -3,15 +3,25 @@ import { isRecord } from '../values/records.ts';
 
 /**
  * What an operation's argument has to look like. The page, and through it a language model, says what it likes:
- * a shape refuses it with one sentence before a service sees it.
+ * a shape refuses it with one sentence before a service sees it. The argument's type follows from it.
  */
 
 export interface Shape<Value> {
   /** Fails unless the value fits; `name` is what the sentence calls it. */
   (value: unknown, name: string): void;
   /** Never set: it carries the type. */
-  readonly value?: Value;
+  readonly shaped?: () => Value;
 }
+
+/** The type that a shape lets pass. */
+export type Shaped<Of> = Of extends Shape<infer Value> ? Value : never;
+
+type Members = Record<string, Shape<unknown>>;
+type OptionalKey<Of extends Members> = { [Key in keyof Of]: undefined extends Shaped<Of[Key]> ? Key : never }[keyof Of];
+type RecordOf<Of extends Members> = Joined<
+  { [Key in Exclude<keyof Of, OptionalKey<Of>>]: Shaped<Of[Key]> } & { [Key in OptionalKey<Of>]?: Shaped<Of[Key]> }
+>;
+type Joined<Of> = { [Key in keyof Of]: Of[Key] };
 
 const asked =
   <Value>(fits: (value: unknown) => boolean, what: string): Shape<Value> =>
@@ -65,17 +75,19 @@ export const mapOf =
     for (const [key, entry] of Object.entries(value)) shape(entry, `${name}.${key}`);
   };
 
-/** Members that it doesn't name pass unseen. */
-export const record =
-  <Value extends object>(members: { [Key in keyof Value]-?: Shape<Value[Key]> }): Shape<Value> =>
-  (value, name) => {
+/** Members that it doesn't name pass unseen. For a type that is written elsewhere, none may be left out. */
+export function record<Of extends Members>(members: Of): Shape<RecordOf<Of>>;
+export function record<Value extends object>(members: { [Key in keyof Value]-?: Shape<Value[Key]> }): Shape<Value>;
+export function record(members: Members): Shape<object> {
+  return (value, name) => {
     const given = isRecord(value) ? value : {};
     // First, so that a request without its record hears what is missing.
-    for (const [key, shape] of Object.entries<Shape<unknown>>(members)) {
+    for (const [key, shape] of Object.entries(members)) {
       shape(Object.hasOwn(given, key) ? given[key] : undefined, `"${key}"`);
     }
     if (given !== value) throw new Error(`${name} has to be a record.`);
   };
+}
 
 /** Refuses with a sentence of its own, for what a user can put right. */
 export const saying =

@@ -3,17 +3,13 @@ import { family, operation, outside } from './operation.ts';
 import { flag, optional, record, text } from './shapes.ts';
 
 export const skills = family({
-  listSkills: operation<void, SkillSummary[]>(outside.answers([])),
-  listEnabledSkills: operation<void, EnabledSkill[]>(outside.answers([])),
-  setSkillEnabled: operation<{ id: string; enabled: boolean }, SkillSummary[]>(
-    outside.bridgeOnly,
-    record({ id: text, enabled: flag }),
-  ),
+  listSkills: operation<SkillSummary[]>(outside.answers([])),
+  listEnabledSkills: operation<EnabledSkill[]>(outside.answers([])),
+  setSkillEnabled: operation<SkillSummary[]>(outside.bridgeOnly).taking(record({ id: text, enabled: flag })),
   /** Reads the skills folder afresh. */
-  reloadSkills: operation<void, SkillSummary[]>(outside.bridgeOnly),
+  reloadSkills: operation<SkillSummary[]>(outside.bridgeOnly),
   /** Without a path the user picks the archive; null when they pick none. */
-  installSkillFromZip: operation<{ path?: string } | undefined, SkillInstallation | null>(
-    outside.bridgeOnly,
+  installSkillFromZip: operation<SkillInstallation | null>(outside.bridgeOnly).taking(
     optional(record({ path: optional(text) })),
   ),
 });

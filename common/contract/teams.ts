@@ -3,9 +3,8 @@ import { family, operation, outside } from './operation.ts';
 import { filled, record, saying } from './shapes.ts';
 
 export const teams = family({
-  listCorvalenTeams: operation<void, { teams?: Team[] }>(outside.answers({ teams: [] })),
-  switchCorvalenTeam: operation<{ slug: string }, { team: { name: string | null; slug: string } }>(
+  listCorvalenTeams: operation<{ teams?: Team[] }>(outside.answers({ teams: [] })),
+  switchCorvalenTeam: operation<{ team: { name: string | null; slug: string } }>(
     outside.fails('Switching teams is only available in the desktop app.'),
-    record({ slug: saying('No team was chosen.', filled) }),
-  ),
+  ).taking(record({ slug: saying('No team was chosen.', filled) })),
 });

@@ -2,8 +2,7 @@ import { family, operation, outside } from './operation.ts';
 import { filled, record, saying } from './shapes.ts';
 
 export const terms = family({
-  acceptTerms: operation<{ termsVersion: string }, { ok: true }>(
+  acceptTerms: operation<{ ok: true }>(
     outside.post('/api/accept-terms', 'fixed', 'Failed to record terms acceptance'),
-    record({ termsVersion: saying('termsVersion is required', filled) }),
-  ),
+  ).taking(record({ termsVersion: saying('termsVersion is required', filled) })),
 });

@@ -7,7 +7,7 @@ import type { TokenUse } from '../tokens/token-uses.ts';
 import { isRecord } from '../values/records.ts';
 import type { SaveReply } from '../values/saved.ts';
 import { family, operation, outside } from './operation.ts';
-import { anyRecord, anything, listOf, oneOf, optional, record, text } from './shapes.ts';
+import { anyRecord, anything, listOf, oneOf, optional, record, type Shape, type Shaped, text } from './shapes.ts';
 
 const wholeLayer = record({
   layer: text,
@@ -29,28 +29,24 @@ const tokenSave = record<TokenSave>({
   tokenMode: optional(oneOf('manual', 'generate', 'import', 'refine', 'repair')),
 });
 
+const layerOrChanges: Shape<Shaped<typeof wholeLayer> | TokenSave> = (argument, name) =>
+  isRecord(argument) && 'changes' in argument ? tokenSave(argument, name) : wholeLayer(argument, name);
+
 export const tokens = family({
-  readTokenFiles: operation<void, TokenFiles>(
-    outside.get('/api/read-tokens-files', 'fixed', 'Failed to read token files'),
-  ),
+  readTokenFiles: operation<TokenFiles>(outside.get('/api/read-tokens-files', 'fixed', 'Failed to read token files')),
   /** Replaces a document. In its place it also takes changes of single tokens, and then answers what became of them. */
-  writeTokenLayer: operation<
-    { layer: string; content: TokenDocument; mode?: string } | TokenSave,
-    SaveReply<Pick<TokenFiles, 'layers' | 'overlays'>>
-  >(outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'), (argument, name) =>
-    isRecord(argument) && 'changes' in argument ? tokenSave(argument, name) : wholeLayer(argument, name),
-  ),
+  writeTokenLayer: operation<SaveReply<Pick<TokenFiles, 'layers' | 'overlays'>>>(
+    outside.post('/api/write-tokens', 'readable', 'Failed to write token layer'),
+  ).taking(layerOrChanges),
   /** Asked before a token is deleted. */
-  findTokenUses: operation<{ layer: string; path: string }, { uses: TokenUse[] }>(
-    outside.answers({ uses: [] }),
+  findTokenUses: operation<{ uses: TokenUse[] }>(outside.answers({ uses: [] })).taking(
     record({ layer: text, path: text }),
   ),
-  writeFontConfig: operation<{ content: FontConfig }, { ok: true }>(
+  writeFontConfig: operation<{ ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),
-    record({ content: anyRecord() }),
-  ),
+  ).taking(record({ content: anyRecord<FontConfig>() })),
   /** The warning is of the tokens themselves, also of those that are left out; the stylesheets are built. */
-  rebuildTokens: operation<void, { ok: true; warning?: string; leftOut?: LeftOutToken[] }>(
+  rebuildTokens: operation<{ ok: true; warning?: string; leftOut?: LeftOutToken[] }>(
     outside.post('/api/rebuild-tokens', 'readable', 'Failed to rebuild tokens'),
   ),
 });

@@ -1,7 +1,6 @@
 import type {
   AuditExport,
   AuditFormat,
-  NewWorkOrder,
   WorkOrder,
   WorkOrderEvent,
   WorkOrderMessage,
@@ -20,28 +19,22 @@ const orNull: FallbackRequest['otherwise'] = ({ status }) => (status === 404 ? {
 const fixed: ErrorForm = 'fixed';
 
 /** An append answers the whole order, or without what was recorded before, which may be megabytes. */
-interface Append {
-  id: string;
-  brief?: boolean;
-}
+const append = { id: text, brief: optional(flag) };
 
 export const workOrders = family({
-  listWorkOrders: operation<void, WorkOrderSummary[]>(
-    outside.get('/api/work-orders', fixed, 'Failed to list work orders'),
-  ),
-  getWorkOrder: operation<{ id: string }, WorkOrder | null>(
+  listWorkOrders: operation<WorkOrderSummary[]>(outside.get('/api/work-orders', fixed, 'Failed to list work orders')),
+  getWorkOrder: operation<WorkOrder | null>(
     outside.get(at(), fixed, 'Failed to get work order', { otherwise: orNull }),
-    record({ id: text }),
-  ),
-  createWorkOrder: operation<NewWorkOrder, WorkOrder>(
+  ).taking(record({ id: text })),
+  createWorkOrder: operation<WorkOrder>(
     outside.post('/api/work-orders', 'readable', 'Failed to create work order'),
-    record({ title: text, description: optional(text), externalRef: optional(anyRecord()) }),
-  ),
-  updateWorkOrder: operation<{ id: string; patch: WorkOrderPatch }, WorkOrder | null>(
+  ).taking(record({ title: text, description: optional(text), externalRef: optional(anyRecord()) })),
+  updateWorkOrder: operation<WorkOrder | null>(
     outside.patch(at(), fixed, 'Failed to update work order', {
       body: ({ patch }: { patch: WorkOrderPatch }) => patch,
       otherwise: orNull,
     }),
+  ).taking(
     record({
       id: text,
       patch: record<WorkOrderPatch>({
@@ -59,28 +52,24 @@ export const workOrders = family({
     }),
   ),
   /** `ok` is false when nothing was removed, whatever the reason. */
-  deleteWorkOrder: operation<{ id: string }, { ok: boolean }>(
-    outside.delete(at(), fixed, 'Failed to delete work order'),
+  deleteWorkOrder: operation<{ ok: boolean }>(outside.delete(at(), fixed, 'Failed to delete work order')).taking(
     record({ id: text }),
   ),
-  appendWorkOrderEvent: operation<Append & { event: WorkOrderEvent }, WorkOrder | null>(
+  appendWorkOrderEvent: operation<WorkOrder | null>(
     outside.post(at('/events'), fixed, 'Failed to append work order event', {
       body: ({ event }: { event: WorkOrderEvent }) => event,
       otherwise: orNull,
     }),
-    record({ id: text, event: anyRecord<WorkOrderEvent>(), brief: optional(flag) }),
-  ),
-  appendWorkOrderMessage: operation<Append & { message: WorkOrderMessage }, WorkOrder | null>(
+  ).taking(record({ ...append, event: anyRecord<WorkOrderEvent>() })),
+  appendWorkOrderMessage: operation<WorkOrder | null>(
     outside.post(at('/messages'), fixed, 'Failed to append work order message', {
       body: ({ message }: { message: WorkOrderMessage }) => message,
       otherwise: orNull,
     }),
-    record({ id: text, message: anyRecord<WorkOrderMessage>(), brief: optional(flag) }),
-  ),
-  exportWorkOrderAudit: operation<{ id: string; save: boolean; format: AuditFormat }, AuditExport>(
+  ).taking(record({ ...append, message: anyRecord<WorkOrderMessage>() })),
+  exportWorkOrderAudit: operation<AuditExport>(
     outside.post(at('/export'), 'readable', 'Failed to export audit log', {
       body: ({ save, format }: { save: boolean; format: AuditFormat }) => ({ save, format }),
     }),
-    record({ id: text, save: flag, format: oneOf('markdown', 'json') }),
-  ),
+  ).taking(record({ id: text, save: flag, format: oneOf('markdown', 'json') })),
 });

@@ -101,12 +101,6 @@ export interface PullRequestDraft {
   compareUrl: string | null;
 }
 
-export interface PullRequestRequest {
-  title: string;
-  body: string;
-  draft: boolean;
-}
-
 /** One sentence for the user, often git's own. */
 export interface GitRefusal {
   ok: false;

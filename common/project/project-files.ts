@@ -18,15 +18,6 @@ export interface DirectoryListing {
   entries: { name: string; type: 'file' | 'directory' }[];
 }
 
-export interface DependencyRequest {
-  packageName: string;
-  /** A semver range or a dist-tag. */
-  version?: string;
-  isDev?: boolean;
-  /** The name by which `stopCommand` ends it. */
-  stopAs?: string;
-}
-
 export interface InstalledDependency {
   ok: true;
   /** As given to npm: "name" or "name@version". */

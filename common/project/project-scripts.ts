@@ -9,15 +9,6 @@ export interface ProjectScript {
   timeout?: number;
 }
 
-/** With an `id` the declared script runs, and of the rest only `env` counts. */
-export interface ScriptRequest extends ProjectScript {
-  env?: Record<string, string>;
-  /** The designer lets every command of the agent run. Without it, a declared script that is new here asks first. */
-  isAllowed?: boolean;
-  /** The name by which `stopCommand` ends it, with all that it has started. */
-  stopAs?: string;
-}
-
 export interface ScriptResult {
   /** Absent for a free command. */
   id?: string;

@@ -1,7 +1,8 @@
 /** The named checks that a platform declares for its components. */
-import type { AuditArguments, AuditResult, CommandAudit } from '../../common/checks/audits.ts';
+import type { AuditResult, CommandAudit } from '../../common/checks/audits.ts';
 import { effectiveAudits } from '../../common/checks/platform-audits.ts';
 import { renderNameTemplate } from '../../common/components/component-names.ts';
+import type { AuditArguments } from '../../common/contract/audits.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { requireApproval } from '../permissions/approved-commands.ts';

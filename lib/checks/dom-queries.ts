@@ -1,4 +1,5 @@
-import type { DomQuery, QueryDomResult, SelectorMatches, StoryElements } from '../../common/checks/visual-tests.ts';
+import type { QueryDomResult, SelectorMatches, StoryElements } from '../../common/checks/visual-tests.ts';
+import type { DomQuery } from '../../common/contract/visual-tests.ts';
 import { visitStories } from './browser-run.ts';
 import { firstLine, type ShownStory } from './story-page.ts';
 import { findStories } from './storybook-stories.ts';

@@ -1,11 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
-import type {
-  InteractionState,
-  StoryCapture,
-  VisualTestRequest,
-  VisualTestResult,
-} from '../../common/checks/visual-tests.ts';
+import type { InteractionState, StoryCapture, VisualTestResult } from '../../common/checks/visual-tests.ts';
+import type { VisualTestRequest } from '../../common/contract/visual-tests.ts';
 import { Baselines } from './baselines.ts';
 import { visitStories } from './browser-run.ts';
 import { type Area, MARGIN, noteMargin, withMargin } from './margins.ts';

@@ -2,7 +2,8 @@
 import { join, relative } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
-import type { ComponentFiles, ComponentTexts, ComponentWrite } from '../../common/components/components.ts';
+import type { ComponentFiles, ComponentTexts } from '../../common/components/components.ts';
+import type { ComponentWrite } from '../../common/contract/components.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { portableRelative } from '../files/portable-path.ts';

@@ -2,7 +2,8 @@
 import { join } from 'node:path';
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { recipeSpecFile } from '../../common/components/component-spec.ts';
-import type { RecipeFiles, RecipeTexts, RecipeWrite } from '../../common/components/components.ts';
+import type { RecipeFiles, RecipeTexts } from '../../common/components/components.ts';
+import type { RecipeWrite } from '../../common/contract/components.ts';
 import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { throughGate } from '../files/project-gate.ts';

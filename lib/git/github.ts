@@ -1,4 +1,5 @@
 import { basename, resolve } from 'node:path';
+import type { PullRequestRequest } from '../../common/contract/git.ts';
 import type {
   GitAnswer,
   GitHubStatus,
@@ -6,7 +7,6 @@ import type {
   GitSwitched,
   PullRequest,
   PullRequestOpened,
-  PullRequestRequest,
 } from '../../common/project/git.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { refusedName } from './branches.ts';

@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
-import type { ScriptRequest } from '../../common/project/project-scripts.ts';
+import type { ScriptRequest } from '../../common/contract/scripts.ts';
 import { declaredScripts, runScript } from './run-script.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'corvalen-scripts-'));

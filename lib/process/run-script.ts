@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
+import type { ScriptRequest } from '../../common/contract/scripts.ts';
 import { conventionValue, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import type { ProjectScript, ScriptRequest, ScriptResult } from '../../common/project/project-scripts.ts';
+import type { ProjectScript, ScriptResult } from '../../common/project/project-scripts.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getBundledEnv } from './node-paths.ts';

@@ -1,5 +1,6 @@
 import { validRange } from 'semver';
-import type { DependencyRequest, InstalledDependency } from '../../common/project/project-files.ts';
+import type { DependencyRequest } from '../../common/contract/project-files.ts';
+import type { InstalledDependency } from '../../common/project/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
 import { activePlatform } from './project-files.ts';

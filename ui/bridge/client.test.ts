@@ -40,7 +40,7 @@ test.each<[form: ErrorForm, body: unknown, message: string]>([
   ['text', '', 'Failed to save'],
 ])('outside the desktop a refusal in the form "%s" with the body %j fails with "%s"', async (form, body, message) => {
   server.mood = { kind: 'refusing', answer: { status: 500, body } };
-  const save = client(operation<void, void>(outside.post('/api/save', form, 'Failed to save')));
+  const save = client(operation<void>(outside.post('/api/save', form, 'Failed to save')));
   await expect(save()).rejects.toThrow(message);
 });
 
@@ -49,9 +49,9 @@ test('outside the desktop an operation is a request with its argument, or none a
     .on('GET', '/api/file', ({ query }) => ({ body: query }))
     .on('POST', '/api/file', ({ body }) => ({ body: { got: body } }));
   const route = ({ path }: { path: string }) => `/api/file?path=${encodeURIComponent(path)}`;
-  const read = client(operation<{ path: string }, unknown>(outside.get(route, 'fixed', 'no'), anything()));
+  const read = client(operation(outside.get(route, 'fixed', 'no')).taking(anything<{ path: string }>()));
   const write = client(
-    operation<{ path: string } | undefined, unknown>(outside.post('/api/file', 'fixed', 'no'), anything()),
+    operation(outside.post('/api/file', 'fixed', 'no')).taking(anything<{ path: string } | undefined>()),
   );
   expect(await read({ path: 'a&b c' })).toEqual({ path: 'a&b c' });
   expect(await write({ path: 'a' })).toEqual({ got: { path: 'a' } });
@@ -62,16 +62,16 @@ test('outside the desktop an operation is a request with its argument, or none a
     undefined,
   ]);
 
-  await expect(client(operation<void, void>(outside.fails('Only in the desktop app.')))()).rejects.toThrow('Only in');
-  await expect(client(operation<void, void>(outside.bridgeOnly))()).rejects.toThrow('desktop bridge is not available');
-  expect(await client(operation<void, unknown>(outside.answers([])))()).toEqual([]);
+  await expect(client(operation<void>(outside.fails('Only in the desktop app.')))()).rejects.toThrow('Only in');
+  await expect(client(operation<void>(outside.bridgeOnly))()).rejects.toThrow('desktop bridge is not available');
+  expect(await client(operation<unknown>(outside.answers([])))()).toEqual([]);
   expect(server.received).toHaveLength(3);
 });
 
 test('a refusal or an unreachable server can be an answer', async () => {
   const otherwise = ({ status }: { status: number }) => (status === 500 ? null : { answer: status });
   const find = client(
-    operation<void, unknown>(
+    operation<unknown>(
       outside.get('/api/find', 'fixed', 'Failed to find', { otherwise, answersWhenUnreachable: true }),
     ),
   );
@@ -86,7 +86,10 @@ test('in the desktop an operation gets its one argument, or none', async () => {
   const invoke = vi.fn(async () => ({ names: ['a'] }));
   standInDesktop({}, { invoke });
   const list = client(
-    { ...operation<{ path: string } | undefined, { names: string[] }>(outside.bridgeOnly, anything()), name: 'list' },
+    {
+      ...operation<{ names: string[] }>(outside.bridgeOnly).taking(anything<{ path: string } | undefined>()),
+      name: 'list',
+    },
     (path?: string) => (path ? { path } : undefined),
     (reply) => reply.names,
   );

@@ -1,4 +1,5 @@
-import type { ComponentWrite, Deviation, RecipeWrite } from '../../common/components/components.ts';
+import type { Deviation } from '../../common/components/components.ts';
+import type { ComponentWrite, RecipeWrite } from '../../common/contract/components.ts';
 import { components } from '../../common/contract/components.ts';
 import { client } from './client.ts';
 

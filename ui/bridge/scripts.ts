@@ -1,5 +1,5 @@
+import type { ScriptRequest } from '../../common/contract/scripts.ts';
 import { scripts } from '../../common/contract/scripts.ts';
-import type { ScriptRequest } from '../../common/project/project-scripts.ts';
 import { client } from './client.ts';
 import { untilAborted } from './stopping.ts';
 
