@@ -30,6 +30,9 @@ export function writeRefusal(path: string, name = path): string | null {
   if (names.includes('node_modules')) {
     return `${name} belongs to an installed package, and the next installation would replace it. The designer can choose another version of the package.`;
   }
+  if (names.at(-1) === SYSTEM_GUIDANCE_FILENAME) {
+    return `${name} is the guidance, which people write, on the Guidance page. Say what should stand there, word for word, so that the designer can put it in.`;
+  }
   if (['platform.yml', 'corvalen.yml'].includes(names.at(-1) ?? '')) {
     return `${name} names commands that run on this machine, so only the designer changes it. They can do so in their own editor.`;
   }
@@ -71,7 +74,7 @@ export function isOpenToAgent(path: string, { sources, documents }: OpenPlaces):
   const isIn = (folders: readonly string[]) => folders.some((folder) => path.startsWith(`${folder}/`));
   if (names.slice(0, -1).some((folder) => folder.startsWith('.'))) return false;
   // The conformance records are the studio's own.
-  const isKnown = ['.gitignore', '.corvalen.json', 'tsconfig.json', SYSTEM_GUIDANCE_FILENAME].includes(name);
+  const isKnown = ['.gitignore', '.corvalen.json', 'tsconfig.json'].includes(name);
   if (isKnown || /\.md$/i.test(name)) return true;
   if (name.startsWith('.') || isManifest(name)) return false;
   return isIn(documents) ? /\.(json|ya?ml)$/i.test(name) : isIn(sources) && PAGE_FILE.test(name) && !isToolFile(name);

@@ -52,7 +52,6 @@ test.each([
   'src/theme.css',
   'specs/button.yml',
   'tokens/theme.json',
-  'system-guidance.yaml',
   'tsconfig.json',
   '.gitignore',
   'docs/README.md',

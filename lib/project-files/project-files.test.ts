@@ -80,6 +80,16 @@ test.each([
 });
 
 test.each([
+  ['../../../system-guidance.yaml', /Guidance page/],
+  ['system-guidance.yaml', /Guidance page/],
+  ['../../../DESIGN.md', /own editor/],
+  ['DESIGN.md', /own editor/],
+  ['../../../corvalen.yml', /own editor/],
+])('%s is for people to write, and the refusal says where', async (path, way) => {
+  await expect(writeProjectFile(root, path, 'x')).rejects.toThrow(way);
+});
+
+test.each([
   ['hero.webp', PNG, 'hero.png', 'image/png'],
   ['assets/logo', PNG, 'assets/logo.png', 'image/png'],
   ['Logo.PNG', PNG, 'Logo.PNG', 'image/png'],

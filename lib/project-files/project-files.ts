@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
-import { contentRefusal } from '../../common/project/file-rule.ts';
+import { basename, dirname, resolve } from 'node:path';
+import { contentRefusal, writeRefusal } from '../../common/project/file-rule.ts';
 import type { DirectoryListing, FetchedImage } from '../../common/project/project-files.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
@@ -107,10 +108,22 @@ function locate(path: string, { fileRootDir }: PlatformContext): string {
 /** For a write, which would otherwise begin beside the file root when that itself is named. */
 async function locateFile(projectRoot: string, path: string, platform: PlatformContext): Promise<string> {
   if (path.startsWith('skill:')) throw new Error(`${path} belongs to a skill, which only the designer changes.`);
+  const refusal = outsideRefusal(path, projectRoot, platform);
+  if (refusal) throw new Error(refusal);
   const located = locate(path, platform);
   await requireWritable(projectRoot, located, path);
   if (await isFolder(located)) throw new Error(`"${path}" is a folder. Name a file in it.`);
   return located;
+}
+
+/** What the agent may want to write beside the library. It finds none of the project's own documents in there. */
+function outsideRefusal(path: string, projectRoot: string, { fileRootDir }: PlatformContext): string | null {
+  const isOutside = resolveAndValidatePath(path, fileRootDir) === null;
+  const isDesign = basename(path) === 'DESIGN.md' && resolve(fileRootDir) !== resolve(projectRoot);
+  if (isDesign && (isOutside || dirname(path) === '.')) {
+    return 'DESIGN.md lies beside the library, where only the designer writes. Say what should stand there, word for word, so that they can put it in with their own editor.';
+  }
+  return isOutside ? writeRefusal(path) : null;
 }
 
 function withFittingExtension(path: string, extension: string): string {
