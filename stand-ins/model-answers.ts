@@ -1,7 +1,5 @@
 /** How the three kinds of provider put the same answer into words. */
 
-type Stop = 'end_turn' | 'tool_use' | 'max_tokens' | 'refusal';
-
 /** One answer of the model. */
 export interface ModelAnswer {
   /** A list arrives piece by piece. */
@@ -15,8 +13,13 @@ export interface ModelAnswer {
     /** In place of the input, as it is sent. */
     json?: string;
   }[];
-  /** Without it the model stops for its calls, or because it is done. "refusal" is the provider's filter. */
-  stop?: Stop;
+  /** What a maker sends along in the chat form, piece by piece, beside the message and beside its calls. */
+  along?: { message?: readonly object[]; calls?: readonly object[] };
+  /**
+   * Without it the model stops for its calls, or because it is done. "refusal" is the provider's filter. Words that are
+   * none of Anthropic's are sent as they stand.
+   */
+  stop?: string;
   /** In tokens; what was read from the cache counts as input too. */
   usage?: { input: number; output: number; cached?: number };
 }
@@ -35,7 +38,8 @@ interface WholeAnswer {
   pieces: readonly string[];
   refusal: string | undefined;
   calls: { id: string; name: string; json: string }[];
-  stop: Stop;
+  along: ModelAnswer['along'];
+  stop: string;
   usage: { input: number; output: number; cached: number };
 }
 
@@ -52,8 +56,9 @@ export function answerBody(form: ModelForm, answer: ModelAnswer): unknown {
     : { choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }] };
 }
 
-function whole({ text = [], refusal, calls = [], stop, usage }: ModelAnswer): WholeAnswer {
+function whole({ text = [], refusal, calls = [], along, stop, usage }: ModelAnswer): WholeAnswer {
   return {
+    along,
     refusal,
     pieces: typeof text === 'string' ? [text] : text,
     calls: calls.map(({ id, name, input, json }, index) => ({
@@ -68,6 +73,19 @@ function whole({ text = [], refusal, calls = [], stop, usage }: ModelAnswer): Wh
 
 /** Providers cut a call's input anywhere. */
 const halves = (json: string) => [json.slice(0, json.length / 2), json.slice(json.length / 2)];
+
+const CHAT_STOPS: Record<string, string> = {
+  end_turn: 'stop',
+  tool_use: 'tool_calls',
+  max_tokens: 'length',
+  refusal: 'content_filter',
+};
+const RESPONSES_STOPS: Record<string, string | null> = {
+  end_turn: null,
+  tool_use: null,
+  max_tokens: 'max_output_tokens',
+  refusal: 'content_filter',
+};
 
 const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
   messages: ({ pieces, refusal, calls, stop, usage }) => {
@@ -109,19 +127,22 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
     };
   },
 
-  'chat/completions': ({ pieces, refusal, calls, stop, usage }) => {
+  'chat/completions': ({ pieces, refusal, calls, along, stop, usage }) => {
     const chunk = (delta: object, finish_reason: string | null = null) => ({
       object: 'chat.completion.chunk',
       choices: [{ index: 0, delta, finish_reason }],
     });
-    const reason = { end_turn: 'stop', tool_use: 'tool_calls', max_tokens: 'length', refusal: 'content_filter' }[stop];
+    const reason = CHAT_STOPS[stop] ?? stop;
     return {
       words: [
         chunk({ role: 'assistant', content: '' }),
+        ...(along?.message ?? []).map((fields) => chunk(fields)),
         ...pieces.map((content) => chunk({ content })),
         ...(refusal ? [chunk({ refusal })] : []),
         ...calls.flatMap(({ id, name, json }, index) => [
-          chunk({ tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' } }] }),
+          chunk({
+            tool_calls: [{ index, id, type: 'function', function: { name, arguments: '' }, ...along?.calls?.[index] }],
+          }),
           ...halves(json).map((part) => chunk({ tool_calls: [{ index, function: { arguments: part } }] })),
         ]),
       ],
@@ -147,7 +168,7 @@ const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
       { type: 'response.output_item.done', output_index: index, item },
     ];
     const hasText = pieces.length > 0;
-    const cut = { max_tokens: 'max_output_tokens', refusal: 'content_filter', end_turn: null, tool_use: null }[stop];
+    const cut = stop in RESPONSES_STOPS ? RESPONSES_STOPS[stop] : stop;
     const response = {
       usage: {
         input_tokens: usage.input,

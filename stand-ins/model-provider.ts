@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerBody, answerEvents, type ModelAnswer, type ModelForm } from './model-answers.ts';
 import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
-import { faultIn } from './strict-forms.ts';
+import { faultIn, type Maker } from './strict-forms.ts';
 
 export interface ScriptedAnswer extends ModelAnswer {
   /** Milliseconds before every event. */
@@ -31,6 +31,10 @@ export class ModelProvider extends StandInServer {
     text: 'This is the stand-in for a model. Its script is at its end.',
   });
 
+  /** Whose habits it has in the chat form. */
+  maker?: Maker;
+  #sent = '';
+
   /** Knows one key, or takes any without one. */
   constructor(key?: string) {
     super();
@@ -57,9 +61,10 @@ export class ModelProvider extends StandInServer {
 
   #answer(question: ModelRequest, form: ModelForm): Answer {
     const turn = this.script.shift() ?? this.otherwise(question);
-    const fault = 'status' in turn ? null : faultIn(form, question.body);
+    const fault = 'status' in turn ? null : faultIn(form, question.body, this.maker, this.#sent);
     if (fault) return { status: 400, body: { error: { type: 'invalid_request_error', message: fault } } };
     if ('status' in turn) return turn;
+    this.#sent += JSON.stringify(turn);
     if (!question.body.stream) return { body: answerBody(form, turn) };
     return {
       headers: { 'content-type': 'text/event-stream' },

@@ -14,14 +14,18 @@ function need(holds: unknown, complaint: string): void {
   if (!holds) throw new Fault(complaint);
 }
 
-/** Null for a question that the provider would answer. */
-export function faultIn(form: ModelForm, body: Sent): string | null {
+/** Makers that want back with each call, unchanged, what they have sent along, and that know no other field. */
+export type Maker = 'google' | 'deepseek';
+
+/** Null for a question that the provider would answer. `sent` is the JSON of all that it has answered. */
+export function faultIn(form: ModelForm, body: Sent, maker?: Maker, sent = ''): string | null {
   try {
     need(body.model, 'model: Field required');
     const names = (body.tools ?? []).map((tool: Sent) => tool.function?.name ?? tool.name);
     for (const name of names) needName(name);
     need(new Set(names).size === names.length, 'tools: Tool names must be unique.');
     CHECKS[form](body);
+    if (maker) for (const message of body.messages) if (message.role === 'assistant') MAKERS[maker](message, sent);
     return null;
   } catch (fault) {
     if (fault instanceof Fault) return fault.message;
@@ -41,6 +45,23 @@ function needDataUrl(url: string): void {
   const [, type = '', data = ''] = /^data:([^;]*);base64,(.*)$/s.exec(url) ?? [];
   needImage(type, data);
 }
+
+const MAKERS: Record<Maker, (message: Sent, sent: string) => void> = {
+  google({ tool_calls: calls, reasoning_content, reasoning_details }, sent) {
+    need(reasoning_content === undefined, 'Invalid JSON payload received. Unknown name "reasoning_content"');
+    need(reasoning_details === undefined, 'Invalid JSON payload received. Unknown name "reasoning_details"');
+    if (!calls) return;
+    // Of calls that are made at once only the first is signed.
+    const signature = calls[0].extra_content?.google?.thought_signature;
+    need(signature, 'Function call is missing a thought_signature in functionCall parts.');
+    need(sent.includes(JSON.stringify(signature)), 'Corrupted thought signature.');
+  },
+  deepseek({ tool_calls: calls, reasoning_content: thoughts }, sent) {
+    need(!calls?.some((call: Sent) => 'extra_content' in call), 'unknown field `extra_content`');
+    const isBack = typeof thoughts === 'string' && sent.includes(JSON.stringify(thoughts));
+    need(!calls || isBack, 'The `reasoning_content` in the thinking mode must be passed back to the API.');
+  },
+};
 
 const CHECKS: Record<ModelForm, (body: Sent) => void> = {
   messages({ messages, system, max_tokens }) {

@@ -6,6 +6,21 @@
 export interface ModelMessage {
   role: 'user' | 'assistant';
   content: string | ContentBlock[];
+  /** Of an answer. */
+  makersFields?: MakersFields;
+}
+
+/**
+ * What some makers send along with an answer and want back with it, unchanged, or they refuse every later request. It is
+ * for nobody else, and neither shown nor logged.
+ */
+export interface MakersFields {
+  /** The address and the model that have sent it. */
+  from: string;
+  reasoning_content?: string;
+  reasoning_details?: unknown[];
+  /** `extra_content` of single calls, by their place in the answer. */
+  ofCalls?: Record<number, unknown>;
 }
 
 export type ContentBlock = TextBlock | ImageBlock | ToolUseBlock | ToolResultBlock;

@@ -3,9 +3,9 @@ import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
 import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { noteSession } from '../settings/refused-session.ts';
+import type { StreamTranslator } from './anthropic-events.ts';
 import { EventText } from './event-text.ts';
 import { withoutRefusedFields } from './openai-chat.ts';
-import { createOpenAIStreamHandler } from './openai-form.ts';
 import { formatProviderError } from './provider-errors.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
 import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
@@ -23,12 +23,15 @@ export interface RelayOptions {
   stallMs?: number;
 }
 
+export interface AnsweredQuestion extends JsonQuestion {
+  /** The session that pays for the answer, in place of a key. */
+  session?: string;
+  /** For an answer that comes in another form than the interface reads. */
+  translate?(write: (event: string) => void): StreamTranslator;
+}
+
 /** Settles once the provider has answered; its words follow as frames, up to one "done". */
-export function relayAnswer(
-  question: JsonQuestion & { openAIBaseUrl?: string; session?: string },
-  send: Send,
-  options: RelayOptions,
-): Promise<void> {
+export function relayAnswer(question: AnsweredQuestion, send: Send, options: RelayOptions): Promise<void> {
   const { signal, request, idleMs, stallMs } = options;
   return new Promise((resolve, reject) => {
     let hasEnded = false;
@@ -56,7 +59,7 @@ export function relayAnswer(
       if (session && (statusCode === 200 || statusCode === 401)) noteSession(session, statusCode === 200);
       if (statusCode === 200) {
         resolve();
-        relay(response, question.openAIBaseUrl, send, end);
+        relay(response, question.translate, send, end);
       } else {
         refuse(response, (told) => {
           const refusal = session && statusCode === 401 ? { ...told, error: SESSION_ENDED } : told;
@@ -74,12 +77,12 @@ const isInvalid = ({ statusCode }: IncomingMessage) => statusCode === 400 || sta
 
 function relay(
   response: IncomingMessage,
-  openAIBaseUrl: string | undefined,
+  translate: AnsweredQuestion['translate'],
   send: Send,
   end: (error?: Refusal) => void,
 ): void {
   const write = (data: string) => send({ type: 'chunk', data });
-  const translator = openAIBaseUrl === undefined ? null : createOpenAIStreamHandler(openAIBaseUrl, write);
+  const translator = translate?.(write);
   const answer = new EventText();
   response.on('data', (piece: string) => {
     const text = answer.read(piece);

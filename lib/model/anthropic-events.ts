@@ -1,6 +1,5 @@
 /** Event text in Anthropic's streaming form, as the interface reads it, whoever answers. */
-
-export type StopReason = 'end_turn' | 'tool_use' | 'max_tokens' | 'refusal';
+import type { MakersFields } from '../../common/agent/model-messages.ts';
 
 /** Turns a provider's answer into event text, piece by piece. */
 export interface StreamTranslator {
@@ -82,12 +81,18 @@ export class AnthropicEvents {
     usage.output_tokens = Number(output) || usage.output_tokens;
   }
 
+  /** Anthropic's form has no place for these. */
+  makersFields(fields: MakersFields): void {
+    if (this.hasFinished) return;
+    this.#event('makers_fields', { fields });
+  }
+
   /** For a stream that ends without a word on it. After a text, nobody knows whether there was more to come. */
-  breakOff(stopReason: StopReason): void {
+  breakOff(stopReason: string): void {
     this.finish(this.#endsWithText ? null : stopReason);
   }
 
-  finish(stopReason: StopReason | null): void {
+  finish(stopReason: string | null): void {
     if (this.hasFinished) return;
     this.closeText();
     this.closeTools();

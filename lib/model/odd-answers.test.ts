@@ -6,6 +6,7 @@ import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
 import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { ModelProvider, type ScriptedAnswer } from '../../stand-ins/model-provider.ts';
+import type { Maker } from '../../stand-ins/strict-forms.ts';
 import { runAgent } from '../../ui/agent/loop/run-agent.ts';
 import { questionBody } from '../../ui/agent/stream/model-question.ts';
 import { componentAgentTools } from '../../ui/agent/tools/catalogue.ts';
@@ -112,6 +113,7 @@ const ODD: [string, ScriptedAnswer, results: unknown[]][] = [
     { calls: [{ ...LIST, json: '{"a"' }], stop: 'max_tokens' },
     [expect.stringContaining('NOT executed')],
   ],
+  ['a call before an end for an unknown reason', { calls: [LIST], stop: 'insufficient_system_resource' }, ['["Card"]']],
   ['a call from a filtered answer', { calls: [LIST], stop: 'refusal' }, []],
   ['not a word', {}, []],
   ['blanks', { text: ' \n' }, []],
@@ -146,6 +148,8 @@ test.each(
       [{ text: 'Half a', stop: 'refusal' }, 'Half a', 'refusal'],
       [{ text: 'Half a', breaks: 'end' }, 'Half a', 'broken_off'],
       [{ text: 'A whole one.', breaks: 'end' }, 'A whole one.', 'end_turn'],
+      [{ text: 'Half a', stop: 'insufficient_system_resource' }, 'Half a', 'broken_off'],
+      [{ text: 'A whole one.', stop: 'insufficient_system_resource' }, 'A whole one.', 'end_turn'],
       [{ refusal: 'I can’t help with that.' }, 'I can’t help with that.', expect.stringMatching(/refusal|end_turn/)],
     ].map((odd) => [form, ...odd] as [string, ScriptedAnswer, string, unknown]),
   ),
@@ -155,4 +159,39 @@ test.each(
   const heard = await talk('Look');
   expect(heard.end).toEqual(end);
   expect(heard.messages.at(-1)?.content).toEqual([{ type: 'text', text: said }]);
+});
+
+const SIGNED = { calls: [{ extra_content: { google: { thought_signature: 'c2ln' } } }] };
+
+test.each<[string, Maker, ScriptedAnswer['along']]>([
+  ['signs its calls', 'google', SIGNED],
+  ['thinks aloud', 'deepseek', { message: [{ reasoning_content: 'Which are there?' }] }],
+  ['has thought nothing', 'deepseek', { message: [{ reasoning_content: '' }] }],
+  ['refuses what it has sent itself', 'google', { ...SIGNED, message: [{ reasoning_content: 'Which are there?' }] }],
+])('a model that %s gets back what came with its calls, and nobody else does', async (_, maker, along) => {
+  const chat = FORMS['chat/completions'] as Settings;
+  const answer = { text: 'I look.', calls: [LIST, LIST], along };
+  await writeSettings(chat);
+  provider.maker = maker;
+  provider.script.push(answer);
+  const first = await talk('Look');
+  expect(first).toMatchObject({ results: ['["Card"]', '["Card"]'], failure: undefined });
+  provider.script.push(answer);
+  const second = await talk('Again', first.messages);
+  expect(second.failure).toBeUndefined();
+
+  const others: Settings[] = [
+    { ...chat, model: 'n' },
+    { ...chat, baseUrl: 'http://others.local/v1' },
+  ];
+  for (const other of others) {
+    await writeSettings(other);
+    expect((await talk('And now?', second.messages)).failure).toMatch(/thought_signature|reasoning_content/);
+  }
+  provider.maker = undefined;
+  for (const other of [...others, FORMS.messages as Settings, FORMS.responses as Settings]) {
+    await writeSettings(other);
+    expect((await talk('And now?', second.messages)).failure).toBeUndefined();
+    expect(JSON.stringify(provider.questions.at(-1)?.body)).not.toMatch(/thought_signature|reasoning_content|makers/i);
+  }
 });

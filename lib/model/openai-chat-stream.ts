@@ -1,6 +1,7 @@
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
+import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
+import { MakersFieldsOfAnswer } from './makers-fields.ts';
 
 /** A piece of the answer. Servers leave out or add what they like. */
 interface ChatChunk {
@@ -13,7 +14,13 @@ interface ChatChunk {
     prompt_tokens_details?: { cached_tokens?: unknown };
   };
   choices?: {
-    delta?: { content?: unknown; refusal?: unknown; tool_calls?: CallFragment[] };
+    delta?: {
+      content?: unknown;
+      refusal?: unknown;
+      tool_calls?: CallFragment[];
+      reasoning_content?: unknown;
+      reasoning_details?: unknown;
+    };
     finish_reason?: string;
   }[];
 }
@@ -22,6 +29,7 @@ interface CallFragment {
   index?: unknown;
   id?: string;
   function?: { name?: string; arguments?: unknown };
+  extra_content?: unknown;
 }
 
 interface OpenCall {
@@ -32,14 +40,20 @@ interface OpenCall {
   json: string;
 }
 
-const STOP_REASONS: Record<string, StopReason> = {
+/** Any other goes on as it is: the interface knows what it doesn't know. */
+const STOP_REASONS: Record<string, string> = {
+  stop: 'end_turn',
+  eos: 'end_turn',
+  eos_token: 'end_turn',
+  function_call: 'end_turn',
   tool_calls: 'tool_use',
   length: 'max_tokens',
   content_filter: 'refusal',
 };
 
-export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
-  const answer = new ChatAnswer(new AnthropicEvents(write));
+/** `maker` names whom the answer comes from. */
+export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void, maker = ''): StreamTranslator {
+  const answer = new ChatAnswer(new AnthropicEvents(write), maker);
   return { onData: eventPayloads((payload) => answer.take(payload)), onEnd: () => answer.finish() };
 }
 
@@ -52,7 +66,7 @@ export function createOpenAIToAnthropicTransformer(): TransformStream<Uint8Array
   const encoder = new TextEncoder();
   let output: TransformStreamDefaultController<Uint8Array>;
   const events = new AnthropicEvents((event) => output.enqueue(encoder.encode(event)));
-  const answer = new ChatAnswer(events, () => {});
+  const answer = new ChatAnswer(events, '', () => {});
   const read = eventPayloads((payload) => answer.take(payload));
   return new TransformStream({
     start(controller) {
@@ -71,16 +85,19 @@ class ChatAnswer {
   /** The calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
   readonly #calls = new Map<number, OpenCall>();
   #unnumbered = 0;
-  #stopReason: StopReason | null = null;
+  #called = 0;
+  #stopReason: string | null = null;
+  readonly #makersFields: MakersFieldsOfAnswer;
 
-  constructor(events: AnthropicEvents, fail = (message: string) => events.fail(message)) {
+  constructor(events: AnthropicEvents, maker: string, fail = (message: string) => events.fail(message)) {
     this.#events = events;
+    this.#makersFields = new MakersFieldsOfAnswer(maker);
     this.#fail = fail;
   }
 
   /** Answers whether there is more to read. */
   take(payload: string): boolean {
-    if (payload === '[DONE]') this.#events.finish(this.#stopReason ?? 'end_turn');
+    if (payload === '[DONE]') this.#end(this.#stopReason ?? 'end_turn');
     else if (!this.#events.hasFinished) this.#read(jsonRecord(payload) ?? {});
     return !this.#events.hasFinished;
   }
@@ -100,6 +117,7 @@ class ChatAnswer {
     const { delta, finish_reason: reason } = choices?.[0] ?? {};
     if (delta) {
       this.#events.start();
+      this.#makersFields.take(delta);
       for (const text of [delta.content, delta.refusal]) if (typeof text === 'string' && text) this.#events.text(text);
       const fragments = Array.isArray(delta.tool_calls) ? delta.tool_calls.filter(isRecord) : [];
       if (fragments.length > 0) this.#events.closeText();
@@ -108,13 +126,19 @@ class ChatAnswer {
     if (reason) {
       this.#events.closeText();
       this.#closeCalls();
-      this.#stopReason = STOP_REASONS[reason] ?? 'end_turn';
+      this.#stopReason = STOP_REASONS[reason] ?? reason;
     }
   }
 
   /** At the end of the stream. */
   finish(): void {
-    if (this.#stopReason) this.#events.finish(this.#stopReason);
+    this.#end(this.#stopReason);
+  }
+
+  #end(reason: string | null): void {
+    const fields = this.#makersFields.all;
+    if (fields) this.#events.makersFields(fields);
+    if (reason) this.#events.finish(reason);
     else this.#events.breakOff('end_turn');
   }
 
@@ -130,7 +154,10 @@ class ChatAnswer {
       const block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, name ?? '');
       call = { id, name, block, json: '' };
       this.#calls.set(key, call);
+      this.#called += 1;
     }
+    // One call is open at a time.
+    this.#makersFields.takeOfCall(this.#called - 1, fragment.extra_content);
     call.json += json;
     if (json) this.#events.toolInput(call.block, json);
   }

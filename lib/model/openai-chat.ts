@@ -1,4 +1,4 @@
-import type { ContentBlock, ModelMessage, ToolDefinition } from '../../common/agent/model-messages.ts';
+import type { ContentBlock, MakersFields, ModelMessage, ToolDefinition } from '../../common/agent/model-messages.ts';
 import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
 
 /** A question in the form that the agent speaks. */
@@ -15,6 +15,7 @@ interface ToolCall {
   id: string;
   type: 'function';
   function: { name: string; arguments: string };
+  extra_content?: unknown;
 }
 
 interface ToolMessage {
@@ -25,20 +26,24 @@ interface ToolMessage {
 
 export type ChatMessage =
   | { role: 'system' | 'user'; content: string | ChatPart[] }
-  | { role: 'assistant'; content: string | null; tool_calls?: ToolCall[] }
+  | ({ role: 'assistant'; content: string | null; tool_calls?: ToolCall[] } & Omit<MakersFields, 'from' | 'ofCalls'>)
   | ToolMessage;
 
 const MISSING_TOOL_RESULT = 'Error: this tool call produced no result (the run was interrupted before it finished).';
 
-/** The question as servers with the chat-completions form take it. */
-export function translateRequestToOpenAI({ system, messages, tools, max_tokens }: ModelRequest, model: string) {
+/** The question as servers with the chat-completions form take it. `maker` gets back what it has sent with its answers. */
+export function translateRequestToOpenAI(
+  { system, messages, tools, max_tokens }: ModelRequest,
+  model: string,
+  maker?: string,
+) {
   return {
     model,
     stream: true,
     stream_options: { include_usage: true },
     messages: normalizeToolMessages([
       ...(system ? [{ role: 'system' as const, content: system }] : []),
-      ...messages.flatMap(chatMessages),
+      ...messages.flatMap((message) => chatMessages(message, maker)),
     ]),
     ...(max_tokens && { max_completion_tokens: max_tokens }),
     ...(tools?.length && {
@@ -50,17 +55,24 @@ export function translateRequestToOpenAI({ system, messages, tools, max_tokens }
   };
 }
 
+const MAKERS_FIELDS = ['reasoning_content', 'reasoning_details', 'extra_content'];
+
 /**
  * The question without the fields for which a strict server has refused it; null when it was refused for something else.
- * All others need them: newer models know only this name of the limit, and without the option nobody counts tokens.
+ * All others need them: newer models know only this name of the limit, without the option nobody counts tokens, and some
+ * makers want back what they have sent.
  */
 export function withoutRefusedFields(body: object, reason: string): object | null {
-  const { stream_options: counting, max_completion_tokens: limit, ...rest } = body as Partial<ChatQuestion>;
+  const { stream_options: counting, max_completion_tokens: limit, messages, ...rest } = body as Partial<ChatQuestion>;
   const refusesCounting = counting && reason.includes('stream_options');
   const refusesLimit = limit && reason.includes('max_completion_tokens');
-  if (!refusesCounting && !refusesLimit) return null;
+  const refused: string[] = MAKERS_FIELDS.filter((name) => reason.includes(name));
+  const sent = JSON.stringify(messages);
+  const taken = JSON.stringify(messages, (name, value) => (refused.includes(name) ? undefined : value));
+  if (!refusesCounting && !refusesLimit && taken === sent) return null;
   return {
     ...rest,
+    messages: JSON.parse(taken),
     ...(!refusesCounting && { stream_options: counting }),
     ...(refusesLimit ? { max_tokens: limit } : { max_completion_tokens: limit }),
   };
@@ -68,8 +80,8 @@ export function withoutRefusedFields(body: object, reason: string): object | nul
 
 type ChatQuestion = ReturnType<typeof translateRequestToOpenAI>;
 
-function chatMessages({ role, content }: ModelMessage): ChatMessage[] {
-  if (role === 'assistant') return [assistantMessage(content)];
+function chatMessages({ role, content, makersFields }: ModelMessage, maker?: string): ChatMessage[] {
+  if (role === 'assistant') return [assistantMessage(content, makersFields?.from === maker ? makersFields : undefined)];
   if (role !== 'user') return [];
   if (typeof content === 'string') return [{ role, content }];
   const results = toolResultsOf(content);
@@ -85,13 +97,21 @@ function chatMessages({ role, content }: ModelMessage): ChatMessage[] {
   ];
 }
 
-function assistantMessage(content: ModelMessage['content']): ChatMessage {
+function assistantMessage(content: ModelMessage['content'], makersFields?: MakersFields): ChatMessage {
   const { text, calls } = spokenAndCalled(content);
+  const { reasoning_content, reasoning_details, ofCalls = {} }: Partial<MakersFields> = makersFields ?? {};
   return {
     role: 'assistant',
     content: text || null,
+    ...(reasoning_content !== undefined && { reasoning_content }),
+    ...(reasoning_details && { reasoning_details }),
     ...(calls.length > 0 && {
-      tool_calls: calls.map(({ id, ...call }) => ({ id, type: 'function' as const, function: call })),
+      tool_calls: calls.map(({ id, ...call }, at) => ({
+        id,
+        type: 'function' as const,
+        function: call,
+        ...(at in ofCalls && { extra_content: ofCalls[at] }),
+      })),
     }),
   };
 }

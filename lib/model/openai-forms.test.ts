@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ContentBlock, ImageBlock, ModelMessage } from '../../common/agent/model-messages.ts';
+import type { ContentBlock, ImageBlock, MakersFields, ModelMessage } from '../../common/agent/model-messages.ts';
 import type { StreamTranslator } from './anthropic-events.ts';
 import { translateRequestToOpenAI } from './openai-chat.ts';
 import { createOpenAIToAnthropicStreamHandler, createOpenAIToAnthropicTransformer } from './openai-chat-stream.ts';
@@ -292,12 +292,12 @@ test.each<[string, (object | string)[], string[]]>([
     ['message_start', 'message_delta max_tokens', 'message_stop'],
   ],
   [
-    'filtered after a call',
+    'broken off after a call, and nobody says why',
     [
       added({ type: 'function_call', call_id: 'a' }),
       { type: 'response.incomplete', response: { incomplete_details: {} } },
     ],
-    ['message_start', 'start 0 a', 'stop 0', 'message_delta end_turn', 'message_stop'],
+    ['message_start', 'start 0 a', 'stop 0', 'message_delta response.incomplete', 'message_stop'],
   ],
   ['no end at all', [], ['message_start', 'message_delta end_turn', 'message_stop']],
   ['an error with a code alone', [{ type: 'error', code: 'server_error' }, completed], ['error server_error']],
@@ -308,6 +308,34 @@ test.each<[string, (object | string)[], string[]]>([
   ],
 ])('the Responses form: %s', (_, lines, events) => {
   expect(translated(createOpenAIResponsesToAnthropicStreamHandler, ...lines)).toEqual(events);
+});
+
+test('what comes in pieces beside an answer goes back whole', () => {
+  const signed = { google: { thought_signature: 'c2ln' } };
+  const thought = (fields: object) => ({ type: 'reasoning.text', index: 0, ...fields });
+  const lines = [
+    delta({ reasoning_content: 'Which ', reasoning_details: [thought({ text: 'Which ' })] }),
+    delta({ reasoning_content: 'one?', reasoning_details: [thought({ text: 'one?', signature: null })] }),
+    delta({ reasoning_details: [thought({ signature: 's' }), { type: 'reasoning.encrypted', data: 'x' }] }),
+    fragment('a', '{}', 0),
+    fragment('b', '', 1),
+    delta({ tool_calls: [{ index: 1, function: { arguments: '{}' }, extra_content: signed }] }, 'tool_calls'),
+  ];
+  let makersFields: MakersFields | undefined;
+  const translator = createOpenAIToAnthropicStreamHandler((text) => {
+    makersFields = JSON.parse(text.split('data: ')[1] ?? '').fields ?? makersFields;
+  }, 'here');
+  for (const line of lines) translator.onData(`data: ${JSON.stringify(line)}\n`);
+  translator.onEnd();
+  const answer = { ...says('assistant', call('a'), call('b')), makersFields };
+  const sent = (maker: string) => translateRequestToOpenAI(question(answer), 'm', maker).messages[0];
+  expect(sent('here')).toEqual({
+    ...sent('elsewhere'),
+    reasoning_content: 'Which one?',
+    reasoning_details: [thought({ text: 'Which one?', signature: 's' }), { type: 'reasoning.encrypted', data: 'x' }],
+    tool_calls: [chatCall('a'), { ...chatCall('b'), extra_content: signed }],
+  });
+  expect(JSON.stringify(sent('elsewhere'))).not.toMatch(/reasoning|extra/);
 });
 
 test('as a pipe the chat form passes over errors, and an answer that never began stays empty', async () => {

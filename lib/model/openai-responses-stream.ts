@@ -1,6 +1,6 @@
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { AnthropicEvents, eventPayloads, type StopReason, type StreamTranslator } from './anthropic-events.ts';
+import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 
 /** An event as the Responses API sends it. */
 interface ResponsesEvent {
@@ -16,14 +16,14 @@ interface ResponsesEvent {
   error?: unknown;
 }
 
-const CUT_REASONS: Record<string, StopReason> = { max_output_tokens: 'max_tokens', content_filter: 'refusal' };
+const CUT_REASONS: Record<string, string> = { max_output_tokens: 'max_tokens', content_filter: 'refusal' };
 
 export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
   const events = new AnthropicEvents(write);
   /** The blocks of the calls under way, by their item. */
   const calls = new Map<string, number>();
   let hasCalled = false;
-  const doneReason = (): StopReason => (hasCalled ? 'tool_use' : 'end_turn');
+  const doneReason = () => (hasCalled ? 'tool_use' : 'end_turn');
 
   const startCall = ({ id, call_id, name = '' }: NonNullable<ResponsesEvent['item']>) => {
     const key = id ?? call_id ?? `item_${events.blocks}`;
@@ -56,11 +56,12 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
         break;
       }
       case 'response.completed':
+      case 'response.cancelled':
       case 'response.incomplete': {
         const { usage, incomplete_details: cut } = response ?? {};
         events.count(usage?.input_tokens, usage?.input_tokens_details?.cached_tokens, usage?.output_tokens);
-        if (event.type === 'response.completed') events.finish(doneReason());
-        else events.finish(CUT_REASONS[cut?.reason ?? ''] ?? 'end_turn');
+        const isDone = event.type === 'response.completed';
+        events.finish(isDone ? doneReason() : (CUT_REASONS[cut?.reason ?? ''] ?? event.type));
         break;
       }
       case 'response.failed':

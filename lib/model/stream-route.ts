@@ -1,22 +1,17 @@
 import { CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS, isPluginProvider } from '../../common/account/settings.ts';
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
+import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { requireAIService } from '../settings/ai-services.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
+import type { AnsweredQuestion } from './answer-relay.ts';
 import { withPlainCallIds } from './call-ids.ts';
-import { buildOpenAIRequest } from './openai-form.ts';
+import { buildOpenAIRequest, createOpenAIStreamHandler } from './openai-form.ts';
 import { withPromptCaching } from './prompt-cache.ts';
-import { ANTHROPIC_VERSION, endpointOf, type JsonQuestion } from './provider-http.ts';
+import { ANTHROPIC_VERSION, endpointOf } from './provider-http.ts';
 
 export type StreamRoute =
-  | (JsonQuestion & {
-      kind: 'http';
-      /** The session that pays for the answer, in place of a key. */
-      session?: string;
-      /** Set when the answer comes in one of OpenAI's forms: where the question goes decides which. */
-      openAIBaseUrl?: string;
-    })
-  | { kind: 'command'; body: ReturnType<typeof baseBody> };
+  (AnsweredQuestion & { kind: 'http' }) | { kind: 'command'; body: ReturnType<typeof baseBody> };
 
 const DEFAULT_MAX_TOKENS = 16_384;
 
@@ -24,10 +19,12 @@ const DEFAULT_MAX_TOKENS = 16_384;
 export async function routeOf(question: AgentStreamRequest, settings: ProviderSettings): Promise<StreamRoute> {
   const { provider, model, baseUrl, apiKey } = settings;
   const body = baseBody(question, model);
-  if (isPluginProvider(provider)) return pluginRoute(provider, body);
+  if (isPluginProvider(provider)) return pluginRoute(provider, body, question.messages);
   const service = requireAIService(provider);
-  if (service.form === 'openai') return openAIRoute(baseUrl, body, { authorization: `Bearer ${apiKey}` });
-  const messages = withPlainCallIds(question.messages);
+  if (service.form === 'openai') {
+    return openAIRoute(baseUrl, { ...body, messages: [...question.messages] }, { authorization: `Bearer ${apiKey}` });
+  }
+  const messages = withPlainCallIds(body.messages);
   if (service.pays === 'session') {
     return {
       kind: 'http',
@@ -46,12 +43,16 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
   };
 }
 
-async function pluginRoute(id: string, body: ReturnType<typeof baseBody>): Promise<StreamRoute> {
+async function pluginRoute(
+  id: string,
+  body: ReturnType<typeof baseBody>,
+  messages: readonly ModelMessage[],
+): Promise<StreamRoute> {
   const resolved = await resolvePluginAIProvider(id);
   if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = resolved;
   if (declaration.type === 'command') return { kind: 'command', body };
-  if (declaration.type === 'openai') return openAIRoute(baseUrl, body, headers);
+  if (declaration.type === 'openai') return openAIRoute(baseUrl, { ...body, messages: [...messages] }, headers);
   return {
     kind: 'http',
     address: endpointOf(baseUrl, '/messages'),
@@ -66,11 +67,19 @@ function openAIRoute(
   headers: Record<string, string>,
 ): StreamRoute {
   const { endpoint, body } = buildOpenAIRequest(baseUrl, request, model);
-  return { kind: 'http', address: endpointOf(baseUrl, endpoint), headers, body, openAIBaseUrl: baseUrl };
+  return {
+    kind: 'http',
+    address: endpointOf(baseUrl, endpoint),
+    headers,
+    body,
+    translate: (write) => createOpenAIStreamHandler(baseUrl, write, model),
+  };
 }
 
 function baseBody({ system, messages, tools, max_tokens = DEFAULT_MAX_TOKENS }: AgentStreamRequest, model: string) {
-  return { model, max_tokens, stream: true, system, messages, tools };
+  // What a maker wants back is for nobody else.
+  const bare = messages.map(({ role, content }): ModelMessage => ({ role, content }));
+  return { model, max_tokens, stream: true, system, messages: bare, tools };
 }
 
 /** The hosted service routes by tier, whatever model was stored for another provider. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { NO_CREDIT } from '../../../common/agent/account-credit.ts';
 import { SESSION_ENDED } from '../../../common/agent/session-ended.ts';
-import { classifyAgentError } from './agent-error.ts';
+import { classifyAgentError, WITHOUT_PICTURES } from './agent-error.ts';
 
 const long = 'x'.repeat(200);
 
@@ -43,4 +43,19 @@ test.each([
   ['preflight validation failed', 'Validation caught 1 issue in the generated tokens.'],
 ])('%s', (raw, headline) => {
   expect(classifyAgentError(raw).headline).toBe(headline);
+});
+
+test.each([
+  ['API error 413: too big', /smaller reference images/, undefined],
+  [`API error 413: too big ${WITHOUT_PICTURES}`, /too many long files/, undefined],
+  ['API error 404: model: claude-2', undefined, true],
+  ['API error 400: invalid model ID', undefined, true],
+  ['API error 400: The model `gpt-3` does not exist', undefined, true],
+  ['API error 400: messages: too many', undefined, undefined],
+])('%s: what helps', (raw, hint, isAboutProvider) => {
+  expect(classifyAgentError(raw)).toMatchObject({
+    ...(hint && { hint: expect.stringMatching(hint) }),
+    ...(isAboutProvider && { isAboutProvider }),
+  });
+  if (!isAboutProvider) expect(classifyAgentError(raw).isAboutProvider).toBeUndefined();
 });

@@ -40,10 +40,23 @@ const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean 
 const UNREACHABLE =
   /fetch failed|network|socket hang up|timed out|\bE(?:CONNREFUSED|CONNRESET|NOTFOUND|TIMEDOUT|AI_AGAIN|PIPE|HOSTUNREACH)\b/i;
 
+const STARTS_ANEW = 'Send your request again: the agent goes on from the files as they are now.';
+
+/** Stands behind the refusal of a request that was too large without any picture. */
+export const WITHOUT_PICTURES = '(No pictures were sent.)';
+
+/** Makers that want back what came with each call refuse the calls of another's model. */
+const FOREIGN_CALLS = /thought.?signature|\breasoning_(?:content|details)\b/i;
+
 /** The providers' words for a conversation that doesn't fit into the model any more. */
 const TOO_LONG = /prompt is too long|maximum context length|context.length.exceeded|context window/i;
 
-export const isTooLong = (error: string): boolean => TOO_LONG.test(error);
+/** Every later request of the same conversation would be refused, too. */
+export const isBeyondRepair = (error: string): boolean => TOO_LONG.test(error) || FOREIGN_CALLS.test(error);
+
+/** A model that is gone, or was never there. Not every provider has a status of its own for it. */
+const UNKNOWN_MODEL =
+  /\bmodel\b.*\b(?:not (?:found|exist|a valid|available)|unknown|retired|deprecated)|\b(?:invalid|unknown) model\b/i;
 
 /** What a run's failure means to the designer, in a sentence and what helps. */
 export function classifyAgentError(raw: string): ClassifiedError {
@@ -66,16 +79,22 @@ export function classifyAgentError(raw: string): ClassifiedError {
   const status = errorStatus(text);
   const reason = status === 403 && reasonOfRefusal(text);
   if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
+  if (status === 413 && text.endsWith(WITHOUT_PICTURES)) {
+    return {
+      headline: 'The request was too large to send.',
+      hint: `The agent has read too many long files at once. ${STARTS_ANEW}`,
+    };
+  }
   const refusal = REFUSALS.find(({ fits }) => fits(status));
   if (refusal) {
     const { fits: _, ...meaning } = refusal;
     return meaning;
   }
-  if (isTooLong(text)) {
-    return {
-      headline: 'The conversation has become too long for the model.',
-      hint: 'Send your request again: the agent goes on from the files as they are now.',
-    };
+  if (TOO_LONG.test(text)) {
+    return { headline: 'The conversation has become too long for the model.', hint: STARTS_ANEW };
+  }
+  if (FOREIGN_CALLS.test(text)) {
+    return { headline: 'This model can’t take up what another one has begun.', hint: STARTS_ANEW };
   }
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
@@ -91,7 +110,9 @@ export function classifyAgentError(raw: string): ClassifiedError {
     const hint = 'Check your connection and try again.';
     return { headline: "Couldn't reach the AI service.", hint, isAboutProvider: true };
   }
-  return { headline: cut(text), ...(/\bOpen Settings\b/.test(text) && { isAboutProvider: true }) };
+  const isAboutProvider =
+    status === 404 || (status === 400 && UNKNOWN_MODEL.test(text)) || /\bOpen Settings\b/.test(text);
+  return { headline: cut(text), ...(isAboutProvider && { isAboutProvider }) };
 }
 
 /** The provider's own words, where it isn't the key that it refuses but the region, the organisation or the model. */

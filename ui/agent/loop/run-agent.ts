@@ -96,7 +96,8 @@ export async function runAgent(
     const isCutOff = CUT_OFF.has(answer.stop_reason);
     // What was cut off would only lengthen every question to come.
     const content = isCutOff ? answer.content : withUnreadableTexts(soundPart(answer));
-    messages.push({ role: 'assistant', content });
+    const { makersFields } = answer;
+    messages.push({ role: 'assistant', content, ...(makersFields && { makersFields }) });
     const calls = content.filter((block) => block.type === 'tool_use');
     if (calls.length === 0) {
       onEvent({ type: 'turn_complete', stop_reason: answer.stop_reason });

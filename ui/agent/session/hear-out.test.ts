@@ -35,7 +35,29 @@ test.each<[string, AgentEvent, ModelMessage[]]>([
   }
 });
 
+test.each([
+  ['API error 413: Payload Too Large', /No pictures were sent/],
+  ['API error 400: Function call is missing a thought_signature in functionCall parts.', /thought_signature/],
+  ['API error 400: The `reasoning_content` in the thinking mode must be passed back to the API.', /passed back/],
+  ['API error 400: prompt is too long', /too long/],
+])('after "%s" the next request starts from what was said', async (error, told) => {
+  const heard = await hearOut(
+    async ({ onEvent }) => {
+      onEvent({ type: 'error', error });
+      return [{ role: 'user', content: 'Look' }, said, { role: 'user', content: 'Go on' }];
+    },
+    { system: '', tools: [], onEvent: () => {} },
+  );
+  expect(heard).toEqual({ history: [], error: expect.stringMatching(told) });
+});
+
 test.each<[string, error: string, before: ModelMessage[], picturesLeft: number[]]>([
+  [
+    'a request that is too large with its pictures',
+    'API error 413: too large',
+    [shot('a'), said, shot('b')],
+    [1, 0, 0],
+  ],
   [
     'a picture that the provider can’t read',
     'API error 400: Could not process image',

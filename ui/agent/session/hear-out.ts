@@ -1,6 +1,6 @@
 import { errorStatus } from '../../../common/agent/error-status.ts';
 import type { ContentBlock, ModelMessage, TextBlock } from '../../../common/agent/model-messages.ts';
-import { isTooLong } from '../checks/agent-error.ts';
+import { isBeyondRepair, WITHOUT_PICTURES } from '../checks/agent-error.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 import type { Heard } from './conversation.ts';
 
@@ -19,7 +19,11 @@ export async function hearOut(runAgent: RunAgent, options: AgentRunOptions): Pro
     },
   });
   if (isFiltered) return { history: withoutFiltered(messages), error };
-  return { history: error === null ? messages : historyAfterFailure(messages, error), error };
+  if (error === null) return { history: messages, error };
+  if (errorStatus(error) === 413 && !messages.some((message) => withoutImages(message) !== message)) {
+    return { history: [], error: `${error} ${WITHOUT_PICTURES}` };
+  }
+  return { history: historyAfterFailure(messages, error), error };
 }
 
 const FILTERED_ENDS: ReadonlySet<string> = new Set(['refusal', 'content_filter']);
@@ -42,10 +46,10 @@ function withoutFiltered(messages: readonly ModelMessage[]): ModelMessage[] {
 /**
  * The conversation with the model after a run that failed with this error, to go on from. A request that the model never
  * answered stays, so that it can be repeated. What may be why the provider refused it goes, since it would be sent again
- * with every later request: its images, or a conversation that doesn't fit into the model any more.
+ * with every later request: its images, or a whole conversation that the model can't take in.
  */
 function historyAfterFailure(messages: readonly ModelMessage[], error: string): ModelMessage[] {
-  if (isTooLong(error)) return [];
+  if (isBeyondRepair(error)) return [];
   if (isRefusal(error) && FILTERED.test(error)) return withoutFiltered(messages);
   const last = messages.at(-1);
   if (last?.role !== 'user') return [...messages];

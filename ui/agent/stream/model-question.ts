@@ -38,7 +38,10 @@ export function questionBody(question: ModelQuestion): Omit<AgentStreamRequest, 
  */
 function sendableMessages(messages: readonly ModelMessage[]): ModelMessage[] {
   return messages
-    .map(({ role, content }) => ({ role, content: typeof content === 'string' ? content : filledBlocks(content) }))
+    .map((message) => {
+      const { content } = message;
+      return { ...message, content: typeof content === 'string' ? content : filledBlocks(content) };
+    })
     .filter(({ content }) => (typeof content === 'string' ? content.trim() : content.length > 0));
 }
 

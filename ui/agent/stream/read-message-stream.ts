@@ -1,5 +1,5 @@
 import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.ts';
-import type { TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import type { MakersFields, TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { isRecord } from '../../../common/values/records.ts';
@@ -14,6 +14,7 @@ export interface UnreadableInput {
 export interface MessageStreamResult extends TokenUsage {
   /** In the order in which the blocks were finished. */
   content: (TextBlock | ToolUseBlock)[];
+  makersFields?: MakersFields;
   /** By the ids of their calls, whose input is empty then. */
   unreadable: ReadonlyMap<string, UnreadableInput>;
   /** What the answer names, else "end_turn", or `BROKEN_OFF`. */
@@ -23,6 +24,17 @@ export interface MessageStreamResult extends TokenUsage {
 
 /** For an answer that ends in the middle of a sentence, without a word on its end. Some servers never say why they end. */
 export const BROKEN_OFF = 'broken_off';
+/** What providers say of an end that they mean. Any other word says as little as none. */
+const KNOWN_ENDS: ReadonlySet<string> = new Set([
+  'end_turn',
+  'tool_use',
+  'stop_sequence',
+  'pause_turn',
+  'max_tokens',
+  'model_context_window_exceeded',
+  'refusal',
+  'content_filter',
+]);
 /** With closing quotes, brackets and marks of Markdown. */
 const SENTENCE_END = /[.!?…:;。！？][\s"'”’»)\]}>*_`|]*$/;
 
@@ -47,11 +59,11 @@ export async function readMessageStream(
   }
   answer.finishOpenBlocks();
 
-  const { content, stopReason, usage, unreadable } = answer;
+  const { content, stopReason, usage, unreadable, makersFields } = answer;
   const durationMs = now() - startedAt;
   const isCounted = Object.values(usage).some((count) => count !== 0);
   onEvent(isCounted ? { type: 'usage', ...usage, durationMs } : { type: 'usage_unavailable', durationMs });
-  return { content, unreadable, stop_reason: stopReason, ...usage, durationMs };
+  return { content, unreadable, stop_reason: stopReason, ...usage, durationMs, ...(makersFields && { makersFields }) };
 }
 
 /** An event as providers send it. Any member may be missing or of another type. */
@@ -69,6 +81,7 @@ interface StreamEvent {
   };
   usage?: unknown;
   error?: { message?: unknown; type?: unknown };
+  fields?: unknown;
 }
 
 interface OpenBlock {
@@ -83,6 +96,7 @@ interface OpenBlock {
 class Answer {
   readonly content: MessageStreamResult['content'] = [];
   readonly unreadable = new Map<string, UnreadableInput>();
+  makersFields: MakersFields | undefined;
   readonly usage: TokenUsage = {
     inputTokens: 0,
     outputTokens: 0,
@@ -123,9 +137,12 @@ class Answer {
         this.#finish(index);
         break;
       case 'message_delta':
-        if (event.delta?.stop_reason) this.#stopReason = String(event.delta.stop_reason);
+        if (KNOWN_ENDS.has(String(event.delta?.stop_reason))) this.#stopReason = String(event.delta?.stop_reason);
         this.#explain(event.delta?.stop_details?.explanation);
         this.#count(event.usage);
+        break;
+      case 'makers_fields':
+        this.makersFields = event.fields as MakersFields;
         break;
       case 'error':
         throw new Error(`API error: ${reasonOf(event.error)}`);
