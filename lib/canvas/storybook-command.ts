@@ -9,9 +9,9 @@ import { withoutSecrets } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
 import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
-import { STUDIO_MARK } from './port-reaping.ts';
 
-const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', ...STUDIO_MARK };
+/** By the last one a library's configuration tells the studio from a terminal. */
+const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', CORVALEN_STUDIO: '1' };
 
 /** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
 export function spawnStorybook(cwd: string, port: number, declaredCommand: string | null): ChildProcess {

@@ -22,13 +22,15 @@ import { closeAtQuit } from '../process/quitting.ts';
 import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { freePortAfter, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
-import { killPort, runsIn } from './port-reaping.ts';
+import { portHolder, runsIn } from './port-holder.ts';
 import { watchBanner } from './storybook-banner.ts';
 import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
 import { plainTextReader } from './terminal-text.ts';
 
 /** A large library takes this long on a busy machine. */
 const START_MS = 120_000;
+/** For a port whose server was just ended. */
+const FREED_MS = 1000;
 
 interface Served {
   /** The project's folder of platforms. */
@@ -57,8 +59,8 @@ class StorybookServer {
   #served: Served | null = null;
   #state: StorybookState = { status: 'stopped', platformId: null, logs: [] };
   #child: ChildProcess | null = null;
-  /** Where the last child served; null once the port has been cleared. */
-  #port: number | null = null;
+  /** Where the last child served. */
+  #port = 0;
 
   get state(): StorybookState {
     return { ...this.#state, logs: [...this.#state.logs] };
@@ -92,8 +94,8 @@ class StorybookServer {
     return this.#take(served, (overtaken) => this.#launch(served, overtaken));
   }
 
-  stop(reapPort?: number): Promise<void> {
-    return this.#take(null, () => this.#end(reapPort));
+  stop(): Promise<void> {
+    return this.#take(null, () => this.#end());
   }
 
   #take(served: Served | null, work: (overtaken: AbortSignal) => Promise<void>): Promise<void> {
@@ -121,7 +123,7 @@ class StorybookServer {
 
     // Only now: a project without a Storybook has no business on its port.
     const usualPort = storybookPort(conventions);
-    const [holder] = await killPort(usualPort);
+    const holder = await portHolder(usualPort);
     if (signal.aborted) return;
     let port = usualPort;
     if (holder) {
@@ -238,13 +240,15 @@ class StorybookServer {
     this.#fail(reason);
   }
 
-  async #end(reapPort?: number): Promise<void> {
+  async #end(): Promise<void> {
     const child = this.#child;
     this.#forgetChild();
-    if (child) await endChild(child);
-    const ports = new Set([this.#port, reapPort]);
-    this.#port = null;
-    for (const port of ports) if (port) await killPort(port);
+    if (child) {
+      await endChild(child);
+      // What the child had started is gone a little later than itself.
+      const latest = Date.now() + FREED_MS;
+      while (Date.now() < latest && !(await isPortFree(this.#port))) await sleep(50);
+    }
     this.#state.logs = [];
     delete this.#state.address;
     this.#setStatus('stopped');
@@ -311,7 +315,7 @@ export const getServedPlatformsDir = (): string | null => server.served?.platfor
  */
 export const startStorybook = (platformsDir: string, platformId: string): Promise<void> =>
   server.start(platformsDir, platformId);
-/** Ends Storybook and frees its port, and a second port on request. */
-export const stopStorybook = (reapPort?: number): Promise<void> => server.stop(reapPort);
+/** Ends Storybook and waits until its port is free. */
+export const stopStorybook = (): Promise<void> => server.stop();
 /** For quitting: stops it and refuses every further start. */
 export const closeStorybook = (): Promise<void> => server.close();
