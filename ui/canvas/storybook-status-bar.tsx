@@ -2,9 +2,8 @@ import './storybook-status-bar.css';
 import { ChevronDown, ChevronUp, Play, RotateCw, Square } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { StorybookStatus } from '../../common/canvas/storybook.ts';
-import { Button, Icon, type IconComponent } from '../kit/kit.ts';
+import { Button, Icon, type IconComponent, useEscape } from '../kit/kit.ts';
 import { useAttempt } from '../store/attempt.ts';
-import { useEscape } from '../studio/use-escape.ts';
 import { useLibrarySetUp } from './storybook/use-library-set-up.ts';
 import { useStorybookStatus } from './storybook/use-storybook-status.ts';
 

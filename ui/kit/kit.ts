@@ -41,7 +41,7 @@ export * from './checkbox/checkbox.tsx';
 export * from './component-selector/component-selector.tsx';
 export * from './component-selector/component-selector-item.tsx';
 export * from './empty-state/empty-state.tsx';
-export { useDismissal, useEscape, useFocusReturn, useOutsidePress } from './foundation/dropdown.ts';
+export { isPageCovered, useDismissal, useEscape, useFocusReturn, useOutsidePress } from './foundation/dropdown.ts';
 export { bringIntoView } from './foundation/into-view.ts';
 export { LongList } from './foundation/long-list.tsx';
 export { useViewWindow } from './foundation/view-window.ts';

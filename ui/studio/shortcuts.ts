@@ -1,12 +1,8 @@
 import { commandKey } from '../bridge/shell.ts';
+import { isPageCovered } from '../kit/kit.ts';
 
 const DIALOG = 'dialog, [role="dialog"], [role="alertdialog"], [aria-modal="true"]';
 const FIELD = 'input, textarea, select';
-
-/** Whether a dialog or the product tour lies over the studio. Native dialogs carry no `aria-modal`. */
-export function isStudioCovered(): boolean {
-  return document.querySelector(':modal, [aria-modal="true"], .product-tour') !== null;
-}
 
 /** Every shortcut of a single key asks this first, so that typing stays typing. */
 export function shouldIgnoreShortcut(event: KeyboardEvent): boolean {
@@ -14,7 +10,7 @@ export function shouldIgnoreShortcut(event: KeyboardEvent): boolean {
   const { target } = event;
   const isTaken =
     target instanceof HTMLElement && (target.isContentEditable || target.matches(FIELD) || !!target.closest(DIALOG));
-  return isTaken || isStudioCovered();
+  return isTaken || isPageCovered();
 }
 
 /** A letter with the system's command key, and nothing else. On a Mac, Ctrl moves in a text. */

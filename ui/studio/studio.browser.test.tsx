@@ -123,7 +123,7 @@ test('"/" leads to the library’s search, unless the key belongs to something e
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.showModal();
   const tour = document.createElement('div');
-  tour.className = 'product-tour';
+  tour.dataset.coversPage = '';
   await userEvent.keyboard('/');
   dialog.replaceWith(tour);
   await userEvent.keyboard('/');

@@ -2,7 +2,7 @@ import './terms-modal.css';
 import { X } from 'lucide-react';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { Button, Icon, useEscape } from '../kit/kit.ts';
+import { Button, Icon } from '../kit/kit.ts';
 import { Markdown } from '../markdown/markdown.tsx';
 import { PRIVACY_POLICY_URL, TERMS_VERSION } from './terms-version.ts';
 import { TERMS_OF_SERVICE } from './text/terms-of-service.ts';
@@ -16,7 +16,6 @@ export interface TermsModalProps {
 
 export function TermsModal({ onAccept, onClose }: TermsModalProps) {
   const dialog = useSoleFocus();
-  useEscape(onClose !== undefined, () => onClose?.());
   return createPortal(
     <div
       className="terms-modal__overlay"
@@ -32,6 +31,10 @@ export function TermsModal({ onAccept, onClose }: TermsModalProps) {
         aria-label="Terms of Service"
         tabIndex={-1}
         ref={dialog}
+        // It has the focus as long as it stands.
+        onKeyDown={({ key }) => {
+          if (key === 'Escape') onClose?.();
+        }}
       >
         <header className="terms-modal__header">
           <div>

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
+import { useEscape } from '../../kit/kit.ts';
 import { type Store, useStore } from '../../store/store.ts';
 import { shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
-import { useEscape } from '../../studio/use-escape.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { StageView } from './stage-view.ts';

@@ -21,16 +21,21 @@ export function useOutsidePress(element: RefObject<Element | null>, active: bool
   }, [active, element]);
 }
 
-/** Hears Escape wherever the focus is, unless the key has served another purpose. */
+/** Whether a dialog, or what calls itself `data-covers-page`, lies over the page. Native dialogs carry no `aria-modal`. */
+export const isPageCovered = () => document.querySelector(':modal, [aria-modal="true"], [data-covers-page]') !== null;
+
+/** Has Escape end something of the page, wherever the focus is. One press ends one thing, the nearest to the focus first. */
 export function useEscape(active: boolean, onEscape: () => void) {
   const hear = useEffectEvent(onEscape);
   useEffect(() => {
     if (!active) return;
     const onKeyDown = (event: globalThis.KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) hear();
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || isPageCovered()) return;
+      event.preventDefault();
+      hear();
     };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
   }, [active]);
 }
 

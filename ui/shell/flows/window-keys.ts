@@ -1,5 +1,6 @@
 import { agentRun } from '../../agent/run.ts';
-import { isCommand, isStudioCovered } from '../../studio/shortcuts.ts';
+import { isPageCovered } from '../../kit/kit.ts';
+import { isCommand } from '../../studio/shortcuts.ts';
 import { documents } from '../../workspace/documents.ts';
 import { page } from '../../workspace/page.ts';
 import { closeDocuments } from './documents.ts';
@@ -11,7 +12,7 @@ export function followWindowKeys(): () => void {
     const act = isCommand(event, 'w') ? closeActiveDocument : isCommand(event, 'f') ? goToSearch : null;
     if (!act) return;
     event.preventDefault();
-    if (!isStudioCovered()) act();
+    if (!isPageCovered()) act();
   };
   window.addEventListener('keydown', onKeyDown);
   return () => window.removeEventListener('keydown', onKeyDown);

@@ -26,7 +26,7 @@ function OpenTour(way: TourWay) {
   const step = shown && way.steps[shown.index];
   const target = shown?.target ?? null;
   return (
-    <div className="product-tour">
+    <div className="product-tour" data-covers-page="">
       <div className="product-tour__backdrop" data-dimmed={target ? undefined : 'full'} />
       {target && <Spotlight target={target} />}
       {step && (

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import { isPageCovered, useEscape } from '../../kit/kit.ts';
 import type { StudioPanelId } from '../panels.ts';
-import { isCommand, isStudioCovered, shouldIgnoreShortcut } from '../shortcuts.ts';
+import { isCommand, shouldIgnoreShortcut } from '../shortcuts.ts';
 import { type StudioLayout, saveStudioLayout } from './stored-layout.ts';
 import type { StudioModel } from './studio-model.ts';
 
@@ -36,7 +37,7 @@ export function useLibraryShortcut(openPanel: (id: StudioPanelId) => void, libra
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout>;
     const onKeyDown = (event: KeyboardEvent) => {
-      const isAsked = isCommand(event, 'f') ? !isStudioCovered() : event.key === '/' && !shouldIgnoreShortcut(event);
+      const isAsked = isCommand(event, 'f') ? !isPageCovered() : event.key === '/' && !shouldIgnoreShortcut(event);
       if (!isAsked) return;
       event.preventDefault();
       openPanel('library');
@@ -58,14 +59,10 @@ export function useLibraryShortcut(openPanel: (id: StudioPanelId) => void, libra
 /** A dock over the stage leaves with Escape, and when the user turns to the stage. */
 export function useFloatingDockDismissal(isFloating: boolean, stage: ElementRef, close: () => void) {
   const dismiss = useEffectEvent(close);
+  useEscape(isFloating, close);
   useEffect(() => {
     if (!isFloating) return;
     let timer: ReturnType<typeof setTimeout>;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing || isStudioCovered()) return;
-      event.preventDefault();
-      dismiss();
-    };
     const onPointerDown = ({ target }: PointerEvent) => {
       if (!(target instanceof Element) || !stage.current?.contains(target)) return;
       if (!target.closest('.studio-taskbar')) dismiss();
@@ -77,11 +74,9 @@ export function useFloatingDockDismissal(isFloating: boolean, stage: ElementRef,
         if (activeElement instanceof HTMLIFrameElement && stage.current?.contains(activeElement)) dismiss();
       });
     };
-    window.addEventListener('keydown', onKeyDown);
     window.addEventListener('pointerdown', onPointerDown);
     window.addEventListener('blur', onBlur);
     return () => {
-      window.removeEventListener('keydown', onKeyDown);
       window.removeEventListener('pointerdown', onPointerDown);
       window.removeEventListener('blur', onBlur);
       clearTimeout(timer);

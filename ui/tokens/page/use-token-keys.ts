@@ -1,12 +1,13 @@
 import { useEffect } from 'react';
-import { hasOwnUndo, isCommand, isStudioCovered } from '../../studio/shortcuts.ts';
+import { isPageCovered } from '../../kit/kit.ts';
+import { hasOwnUndo, isCommand } from '../../studio/shortcuts.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 
 /** The keys that save, and that take back the last unsaved change or bring it again, while the page is the one shown. */
 export function useTokenKeys(editor: TokenEditor, visible: boolean): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
-      if (!visible || event.defaultPrevented || isStudioCovered()) return;
+      if (!visible || event.defaultPrevented || isPageCovered()) return;
       const { isDirty, isSaving, isBuilding } = editor.state.get();
       if (isCommand(event, 's')) {
         event.preventDefault();
