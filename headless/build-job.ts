@@ -52,7 +52,7 @@ export function buildJobClient(access: ControlPlaneAccess) {
     prepareBlobs: async (blobs: readonly BlobRef[]) =>
       listOf<BlobUpload>((await ask('blobs/prepare', { blobs })).uploads),
     put: async (address: string, bytes: Uint8Array) => {
-      const status = await sendBytes(address, bytes);
+      const status = await sendBytes(access, address, bytes);
       if (!isSuccess(status)) throw new Error(`Upload failed (${status})`);
     },
     completeDistribution: async (artifacts: Record<string, string>, publishedPackage: string | null, log: string) => {

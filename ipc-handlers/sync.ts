@@ -102,7 +102,7 @@ export const registerComponentSyncHandlers = () =>
       return { ...detail, files: textsOf(files) };
     }),
     revertComponentVersion: withCopy(SIGNED_OUT, (copy, { name, version, expectedHead, platform }) =>
-      revertComponentVersion(historyOf(copy, platform), name, version, expectedHead, copy.http),
+      revertComponentVersion(historyOf(copy, platform), name, version, expectedHead),
     ),
   });
 

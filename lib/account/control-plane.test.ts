@@ -24,7 +24,8 @@ test('a request without an answer says what to do, and one that was called off s
   const never = (_: string, { signal }: RequestInit) =>
     new Promise<Response>((_resolve, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   const unreachable = () => Promise.reject(new TypeError('fetch failed'));
-  const ask = (fetch: typeof never, options = {}) => requestControlPlane(access, '/api/teams', options, { fetch });
+  const ask = (fetch: typeof never, options = {}) =>
+    requestControlPlane({ ...access, http: { fetch } }, '/api/teams', options);
 
   await expect(ask(unreachable)).rejects.toThrow(
     'https://control.example could not be reached. Check your internet connection.',

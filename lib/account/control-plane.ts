@@ -14,9 +14,11 @@ export interface ControlPlaneAccess {
   controlPlaneUrl: string;
   /** The session's token; without one the control plane is asked as nobody. */
   token: string | null;
+  /** How it is asked, where that isn't left to the network alone. */
+  http?: HttpClient | undefined;
 }
 
-/** Takes the place of the network in a test. */
+/** Stands before the network, or takes its place in a test. */
 export interface HttpClient {
   fetch(address: string, init: RequestInit): Promise<Response>;
 }
@@ -74,10 +76,9 @@ export async function accountAccess(signedOut: string): Promise<ControlPlaneAcce
 
 /** Every request to the control plane goes through here. Fails only when there is no answer; a refusal is one. */
 export async function requestControlPlane(
-  { controlPlaneUrl, token }: ControlPlaneAccess,
+  { controlPlaneUrl, token, http = globalThis }: ControlPlaneAccess,
   path: string,
   { body, method = body === undefined ? 'GET' : 'POST', timeLimit = TIME_LIMIT_MS, cancel }: ControlPlaneRequest = {},
-  http: HttpClient = globalThis,
 ): Promise<ControlPlaneReply> {
   try {
     const response = await http.fetch(withoutTrailingSlashes(controlPlaneUrl) + path, {

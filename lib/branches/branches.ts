@@ -36,7 +36,7 @@ import { findRecord, flushUnlessGone, leave, refusalToLeave, takesWorkAlong } fr
 import { refusalFor } from './unsent-work.ts';
 
 export async function listBranches(copy: Copy): Promise<BranchList> {
-  const branches = await cloud.listBranches(copy.config, copy.http);
+  const branches = await cloud.listBranches(copy.config);
   return { branches, current: copy.index.currentBranch(), standings: standings(copy) };
 }
 
@@ -101,24 +101,24 @@ export function createBranch(copy: Copy, name: string): Promise<CreateOutcome> {
   });
 }
 
-async function freeName({ config, http }: Copy): Promise<string> {
-  const taken = (await cloud.listBranches(config, http)).map(({ name }) => name.toLowerCase());
+async function freeName({ config }: Copy): Promise<string> {
+  const taken = (await cloud.listBranches(config)).map(({ name }) => name.toLowerCase());
   let free = 'new-work';
   for (let number = 2; taken.includes(free); number += 1) free = `new-work-${number}`;
   return free;
 }
 
 /** Where the cloud doesn't take the name, without what it may not like. Null where nothing is left of it then. */
-async function cutBranch({ config, http }: Copy, name: string): Promise<BranchRecord | null> {
+async function cutBranch({ config }: Copy, name: string): Promise<BranchRecord | null> {
   try {
-    return await cloud.createBranch(config, name, DEFAULT_BRANCH, http);
+    return await cloud.createBranch(config, name, DEFAULT_BRANCH);
   } catch (error) {
     const plain = plainLetters(name)
       .replace(/[^\w.-]+/g, '-')
       .replace(/^[^a-z\d]+|-+$/gi, '');
     const isRefused = error instanceof TransportError && [400, 422].includes(error.status);
     if (!isRefused || plain === name) throw error;
-    return plain === '' ? null : cloud.createBranch(config, plain, DEFAULT_BRANCH, http);
+    return plain === '' ? null : cloud.createBranch(config, plain, DEFAULT_BRANCH);
   }
 }
 
@@ -132,7 +132,7 @@ export function joinBranch(copy: LocalCopy): { ok: true } {
 async function settleStanding(copy: Copy, name: string): Promise<void> {
   if (name === DEFAULT_BRANCH || standingOf(copy, name)) return;
   const { corvalenUserName, corvalenUserEmail } = await readSettings();
-  const requests = await listChangeRequests(copy.config, copy.http);
+  const requests = await listChangeRequests(copy.config);
   const people = [corvalenUserName, corvalenUserEmail].filter(Boolean);
   const isOwn = requests.some(({ source, author }) => source === name && people.includes(author));
   noteStanding(copy, name, isOwn ? 'own' : 'visited');
@@ -152,9 +152,7 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
     });
     if (reason !== null) return { ok: false, reason };
     const texts = await compareTexts(copy, branch);
-    const update = await joinWithMain(copy, branch, texts, [], () =>
-      cloud.updateBranchFromBase(copy.config, branch, copy.http),
-    );
+    const update = await joinWithMain(copy, branch, texts, [], () => cloud.updateBranchFromBase(copy.config, branch));
     const after = await flushBranch(copy);
     const tokensWritten = before.tokensWritten + after.tokensWritten;
     const conflicts = await withLooseTold(copy, update.conflicts);
@@ -163,9 +161,9 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
 }
 
 export async function getBranchUpdateStatus(copy: Copy): Promise<BranchUpdateResult> {
-  const { config, http } = copy;
+  const { config } = copy;
   const [update, texts] = await Promise.all([
-    cloud.getBranchUpdateStatus(config, config.branch, http),
+    cloud.getBranchUpdateStatus(config, config.branch),
     compareTexts(copy, config.branch),
   ]);
   return { ...update, texts: newsOf(texts) };
@@ -174,7 +172,7 @@ export async function getBranchUpdateStatus(copy: Copy): Promise<BranchUpdateRes
 const newsOf = (texts: ComparedText[]): TextNews[] =>
   texts.filter(isChangedOnMain).map(({ kind, clashes }) => ({ kind, isContested: clashes.length > 0 }));
 
-export async function closeBranch({ config, http }: Copy, name: string): Promise<BranchRecord> {
+export async function closeBranch({ config }: Copy, name: string): Promise<BranchRecord> {
   if (name === config.branch) throw new Error('Switch to another branch before closing this one.');
-  return cloud.closeBranch(config, name, http);
+  return cloud.closeBranch(config, name);
 }

@@ -77,6 +77,23 @@ test('work is shared, approved and added', async () => {
   expect(await folder.text(`${copies}/${BUTTON}`)).toBe('unsound');
 });
 
+test('a teammate’s work is added from its branch without what somebody tries there', async () => {
+  const { root, config, folder } = await openOnBranch();
+  await folder.lay({ 'system-guidance.yaml': 'intent: Calm\n' });
+  await createChangeRequest(await openCopy(root, config), { title: 'Calmer' });
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+
+  const visitor = await freshCopy(cloud, project, {}, 'Jo Park');
+  const open = () => openCopy(visitor.folder.root, visitor.config);
+  expect(await switchBranch(await open(), 'work')).toMatchObject({ ok: true, standing: 'visited' });
+  await visitor.folder.lay({ [BUTTON]: 'tried', 'system-guidance.yaml': 'intent: Tried\n' });
+  expect(await attemptMerge(await open(), 1)).toMatchObject({ ok: true });
+  for (const branch of ['work', 'main']) {
+    expect(readUnit(project, 'Button', { branch })).toEqual({ 'Button.tsx': 'button' });
+    expect(branchOf(project, branch).guidance.yaml?.trim()).toBe('intent: Calm');
+  }
+});
+
 test('what both branches have changed is named, and goes through once it is merged', async () => {
   const { root, config, folder } = await openOnBranch();
   await folder.lay({

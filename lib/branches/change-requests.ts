@@ -23,19 +23,19 @@ import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
 import { skippedReason } from './unsent-work.ts';
 
-export async function listChangeRequests({ config, http, index }: Copy) {
-  return { changeRequests: await cloud.listChangeRequests(config, http), currentBranch: index.currentBranch() };
+export async function listChangeRequests({ config, index }: Copy) {
+  return { changeRequests: await cloud.listChangeRequests(config), currentBranch: index.currentBranch() };
 }
 
 export function createChangeRequest(copy: Copy, request: NewChangeRequest): Promise<OpenedChangeRequest> {
-  return withEverythingSent(copy, ({ config, http }) =>
-    cloud.createChangeRequest(config, { ...request, source: config.branch }, http),
+  return withEverythingSent(copy, ({ config }) =>
+    cloud.createChangeRequest(config, { ...request, source: config.branch }),
   );
 }
 
 export async function getDifference(copy: Copy, id: ChangeRequest['id']): Promise<ChangeRequestDiff> {
-  const { config, http } = copy;
-  const [diff, request] = await Promise.all([cloud.getChangeRequestDiff(config, id, http), findRequest(copy, id)]);
+  const { config } = copy;
+  const [diff, request] = await Promise.all([cloud.getChangeRequestDiff(config, id), findRequest(copy, id)]);
   const texts = request ? await compareTexts(copy, request.source) : [];
   return { ...diff, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
 }
@@ -46,7 +46,7 @@ export function attemptMerge(
   id: ChangeRequest['id'],
   choices: readonly TextChoice[] = [],
 ): Promise<MergeAttempt> {
-  return withEverythingSent(copy, async ({ config, http }): Promise<UnitsMerge> => {
+  return withEverythingSent(copy, async ({ config }): Promise<UnitsMerge> => {
     const request = await findRequest(copy, id);
     const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedOnBranch) : [];
     if (request && texts.length > 0 && (await mayBeAdded(copy, request))) {
@@ -55,26 +55,26 @@ export function attemptMerge(
       );
       if (undecided.length > 0) return { ok: false, conflicts: [], texts: undecided.map(differenceOf) };
       // The branch may be one that is only looked at here.
-      const open = { ...copy, http: copy.openHttp };
-      const update = () => updateBranchFromBase(config, request.source, open.http);
+      const open = { ...copy, config: { ...config, http: copy.openHttp } };
+      const update = () => updateBranchFromBase(open.config, request.source);
       await joinWithMain(open, request.source, texts, choices, update);
       if (request.source === config.branch) await flushBranch(copy);
     }
-    const merge = await cloud.mergeChangeRequest(config, id, http);
+    const merge = await cloud.mergeChangeRequest(config, id);
     return merge.ok ? merge : { ...merge, conflicts: await withLooseTold(copy, merge.conflicts) };
   });
 }
 
 type UnitsMerge = { ok: true } | { ok: false; conflicts: MergeConflict[]; texts?: TextDifference[] };
 
-async function findRequest({ config, http }: Copy, id: ChangeRequest['id']): Promise<ChangeRequest | undefined> {
-  return (await cloud.listChangeRequests(config, http)).find((request) => request.id === id);
+async function findRequest({ config }: Copy, id: ChangeRequest['id']): Promise<ChangeRequest | undefined> {
+  return (await cloud.listChangeRequests(config)).find((request) => request.id === id);
 }
 
 /** A branch isn't changed for a merge that is then refused. */
-async function mayBeAdded({ config, http }: Copy, { status, target }: ChangeRequest): Promise<boolean> {
+async function mayBeAdded({ config }: Copy, { status, target }: ChangeRequest): Promise<boolean> {
   if (status === 'approved') return true;
-  return !(await listBranches(config, http)).find(({ name }) => name === target)?.requiresReview;
+  return !(await listBranches(config)).find(({ name }) => name === target)?.requiresReview;
 }
 
 /**

@@ -9,8 +9,8 @@ import { unsentNames } from '../sync/unsent-names.ts';
 import { refusalFor, unsentText } from './unsent-work.ts';
 
 /** Undefined for a branch that the cloud doesn't have any more. */
-export async function findRecord({ config, http }: Copy): Promise<BranchRecord | undefined> {
-  return (await cloud.listBranches(config, http)).find(({ name }) => name === config.branch);
+export async function findRecord({ config }: Copy): Promise<BranchRecord | undefined> {
+  return (await cloud.listBranches(config)).find(({ name }) => name === config.branch);
 }
 
 /** Whether the files stay as they are for a new branch, since the current one won't have them, or not without a review. */

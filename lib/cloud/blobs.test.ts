@@ -19,13 +19,15 @@ test('only what the cloud lacks is sent, and comes back byte by byte', async () 
   storeBlob(project, 'here already');
   const uploads = await prepareBlobs(config, [...blobs, { sha: blobSha('here already'), size: 12 }]);
   expect(uploads.map(({ sha }) => sha)).toEqual(blobs.map(({ sha }) => sha));
-  for (const [place, { url }] of uploads.entries()) await uploadBlob(url, Buffer.from(texts[place] ?? ''));
+  for (const [place, { url }] of uploads.entries()) await uploadBlob(config, url, Buffer.from(texts[place] ?? ''));
   expect(await Promise.all(blobs.map(({ sha }) => downloadBlob(config, sha)))).toEqual(texts);
 
   const { length } = cloud.plane.received;
   expect(await prepareBlobs(config, [])).toEqual([]);
   expect(cloud.plane.received).toHaveLength(length);
-  await expect(uploadBlob(String(uploads[0]?.url), Buffer.from('other'))).rejects.toThrow('Blob upload failed (400)');
+  await expect(uploadBlob(config, String(uploads[0]?.url), Buffer.from('other'))).rejects.toThrow(
+    'Blob upload failed (400)',
+  );
   await expect(downloadBlob(config, blobSha('nothing'))).rejects.toThrow('Downloading blob failed (404)');
 });
 
@@ -54,9 +56,9 @@ test('a transfer may take long, but not while nothing moves', async () => {
       return new Response(new ReadableStream({ pull }, { highWaterMark: 0 }));
     },
   };
-  expect(String(await downloadBytes(config, sha, 'Failed', slowly, 400))).toBe('slow but sure');
+  expect(String(await downloadBytes({ ...config, http: slowly }, sha, 'Failed', 400))).toBe('slow but sure');
   vi.useRealTimers();
   cloud.hinder('*', () => new Promise(() => {}));
-  await expect(downloadBytes(config, sha, 'Failed', undefined, 50)).rejects.toThrow('did not answer in time');
-  await expect(uploadBlob(`${cloud.address}/uploads/1`, Buffer.from('x'), undefined, 50)).rejects.toThrow('in time');
+  await expect(downloadBytes(config, sha, 'Failed', 50)).rejects.toThrow('did not answer in time');
+  await expect(uploadBlob(config, `${cloud.address}/uploads/1`, Buffer.from('x'), 50)).rejects.toThrow('in time');
 });

@@ -1,7 +1,7 @@
 /** The bytes of files and specs, which the cloud keeps once a project, each under the SHA-256 of its content. */
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { type ControlPlaneAccess, type HttpClient, unanswered } from '../account/control-plane.ts';
+import { type ControlPlaneAccess, unanswered } from '../account/control-plane.ts';
 import { blobSha, type Content, contentFrom } from '../files/content.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
 import { askProject, plainRefusal, projectPath, type TransportConfig } from './project-requests.ts';
@@ -25,34 +25,30 @@ const MAX_BYTES = 100 * 1024 * 1024;
 const PIECE_BYTES = 64 * 1024;
 
 /** Answers an address for each blob that the cloud doesn't hold yet. */
-export async function prepareBlobs(
-  config: TransportConfig,
-  blobs: readonly BlobRef[],
-  http?: HttpClient,
-): Promise<BlobUpload[]> {
+export async function prepareBlobs(config: TransportConfig, blobs: readonly BlobRef[]): Promise<BlobUpload[]> {
   if (blobs.length === 0) return [];
   const failure = 'Preparing blob upload failed';
   const request = { body: { blobs }, failure, hidesReason: true };
-  const { uploads } = await askProject(config, projectPath(config, 'blobs', 'prepare'), request, http);
+  const { uploads } = await askProject(config, projectPath(config, 'blobs', 'prepare'), request);
   if (!Array.isArray(uploads)) throw new Error(`${failure}: the server named no uploads.`);
   return uploads.filter((upload): upload is BlobUpload => isRecord(upload) && typeof upload.url === 'string');
 }
 
 export async function uploadBlob(
+  access: ControlPlaneAccess,
   address: string,
   bytes: Uint8Array,
-  http?: HttpClient,
   idleMs?: number,
 ): Promise<void> {
-  const status = await sendBytes(address, bytes, http, idleMs);
+  const status = await sendBytes(access, address, bytes, idleMs);
   if (!isSuccess(status)) throw refusal('Blob upload failed', status);
 }
 
 /** To an address that needs no credentials. Answers the status. */
 export function sendBytes(
+  { http = globalThis }: ControlPlaneAccess,
   address: string,
   bytes: Uint8Array,
-  http: HttpClient = globalThis,
   idleMs = IDLE_MS,
 ): Promise<number> {
   return whileMoving(new URL(address).origin, idleMs, async (signal, moved) => {
@@ -75,8 +71,8 @@ export function sendBytes(
 }
 
 /** A text has its byte-order mark where the file has one. */
-export async function downloadBlob(config: TransportConfig, sha: string, http?: HttpClient): Promise<Content> {
-  return contentFrom(await downloadBytes(config, sha, 'Downloading blob failed', http));
+export async function downloadBlob(config: TransportConfig, sha: string): Promise<Content> {
+  return contentFrom(await downloadBytes(config, sha, 'Downloading blob failed'));
 }
 
 /** Fails unless the bytes are those that the address names. */
@@ -84,10 +80,9 @@ export async function downloadBytes(
   config: TransportConfig,
   sha: string,
   failure: string,
-  http?: HttpClient,
   idleMs?: number,
 ): Promise<Buffer> {
-  const bytes = await downloadUnchecked(config, sha, failure, http, idleMs);
+  const bytes = await downloadUnchecked(config, sha, failure, idleMs);
   if (blobSha(bytes) !== sha) throw new Error(`${failure}: the cloud sent other content than was asked for.`);
   return bytes;
 }
@@ -97,19 +92,17 @@ export async function downloadUnchecked(
   config: TransportConfig,
   sha: string,
   failure: string,
-  http?: HttpClient,
   idleMs?: number,
 ): Promise<Buffer> {
-  const { status, bytes } = await receiveBytes(config, projectPath(config, 'blobs', sha), http, idleMs);
+  const { status, bytes } = await receiveBytes(config, projectPath(config, 'blobs', sha), idleMs);
   if (!isSuccess(status)) throw refusal(failure, status);
   return bytes;
 }
 
 /** Of a path of the control plane, whatever it answers. */
 export function receiveBytes(
-  { controlPlaneUrl, token }: ControlPlaneAccess,
+  { controlPlaneUrl, token, http = globalThis }: ControlPlaneAccess,
   path: string,
-  http: HttpClient = globalThis,
   idleMs = IDLE_MS,
 ): Promise<{ status: number; bytes: Buffer }> {
   const address = withoutTrailingSlashes(controlPlaneUrl) + path;

@@ -2,58 +2,49 @@
 import type { BranchRecord, BranchUpdateResult, MergeConflict } from '../../common/sync/branches.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { toManifest, wholeNumber } from './components.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
 
 /** The server goes through all that both branches hold before it answers. */
 const MERGING_MS = 120_000;
 
-export async function listBranches(config: TransportConfig, http?: HttpClient): Promise<BranchRecord[]> {
+export async function listBranches(config: TransportConfig): Promise<BranchRecord[]> {
   const failure = 'Listing branches failed';
   const path = projectPath(config, 'branches');
-  const { branches } = await askProject(config, path, { failure, hidesReason: true }, http);
+  const { branches } = await askProject(config, path, { failure, hidesReason: true });
   if (!Array.isArray(branches)) throw new Error(`${failure}: the cloud sent no list.`);
   return branches.flatMap((sent) => toBranch(sent) ?? []);
 }
 
-export async function createBranch(
-  config: TransportConfig,
-  name: string,
-  base?: string,
-  http?: HttpClient,
-): Promise<BranchRecord> {
+export async function createBranch(config: TransportConfig, name: string, base?: string): Promise<BranchRecord> {
   const failure = 'Creating branch failed';
   const question = { body: { name, ...(base !== undefined && { base }) }, failure, timeLimit: MERGING_MS };
-  const { branch } = await askProject(config, projectPath(config, 'branches'), question, http);
+  const { branch } = await askProject(config, projectPath(config, 'branches'), question);
   return answeredBranch(branch, failure);
 }
 
 /** Closes a branch: its history stays, and it takes no more changes. */
-export async function closeBranch(config: TransportConfig, name: string, http?: HttpClient): Promise<BranchRecord> {
+export async function closeBranch(config: TransportConfig, name: string): Promise<BranchRecord> {
   const failure = 'Closing branch failed';
   const path = projectPath(config, 'branches', name);
-  const { branch } = await askProject(config, path, { method: 'DELETE', failure }, http);
+  const { branch } = await askProject(config, path, { method: 'DELETE', failure });
   return answeredBranch(branch, failure);
 }
 
 /** What an update would bring. */
-export const getBranchUpdateStatus = (config: TransportConfig, name: string, http?: HttpClient) =>
-  askForUpdate(config, name, 'GET', http);
+export const getBranchUpdateStatus = (config: TransportConfig, name: string) => askForUpdate(config, name, 'GET');
 
 /** Brings a branch what its base has since got, apart from the units that both have changed. */
-export const updateBranchFromBase = (config: TransportConfig, name: string, http?: HttpClient) =>
-  askForUpdate(config, name, 'POST', http);
+export const updateBranchFromBase = (config: TransportConfig, name: string) => askForUpdate(config, name, 'POST');
 
 async function askForUpdate(
   config: TransportConfig,
   name: string,
   method: 'GET' | 'POST',
-  http: HttpClient | undefined,
 ): Promise<Omit<BranchUpdateResult, 'texts'>> {
   const failure = 'Updating the branch failed';
   const path = projectPath(config, 'branches', name, 'update');
-  const fields = await askProject(config, path, { method, failure, timeLimit: MERGING_MS }, http);
+  const fields = await askProject(config, path, { method, failure, timeLimit: MERGING_MS });
   const { base, components, tokens, conflicts } = fields;
   return {
     base: requireName(base, failure),

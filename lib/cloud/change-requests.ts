@@ -3,7 +3,7 @@ import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { ChangeRequest, ChangeRequestDiff } from '../../common/sync/change-requests.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
-import { type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import { requestControlPlane } from '../account/control-plane.ts';
 import { recordsOf, toMergeConflicts } from './branches.ts';
 import { askProject, projectPath, type TransportConfig, transportError } from './project-requests.ts';
 
@@ -12,22 +12,18 @@ const MERGING_MS = 120_000;
 
 type Id = ChangeRequest['id'];
 
-export async function listChangeRequests(config: TransportConfig, http?: HttpClient): Promise<ChangeRequest[]> {
+export async function listChangeRequests(config: TransportConfig): Promise<ChangeRequest[]> {
   const failure = 'Listing change requests failed';
   const path = projectPath(config, 'change-requests');
-  const { change_requests: sent } = await askProject(config, path, { failure, hidesReason: true }, http);
+  const { change_requests: sent } = await askProject(config, path, { failure, hidesReason: true });
   if (!Array.isArray(sent)) throw new Error(`${failure}: the cloud sent no list.`);
   return sent.flatMap((request) => toChangeRequest(request) ?? []);
 }
 
-export async function getChangeRequestDiff(
-  config: TransportConfig,
-  id: Id,
-  http?: HttpClient,
-): Promise<Omit<ChangeRequestDiff, 'texts'>> {
+export async function getChangeRequestDiff(config: TransportConfig, id: Id): Promise<Omit<ChangeRequestDiff, 'texts'>> {
   const failure = 'Loading the change request failed';
   const path = projectPath(config, 'change-requests', id);
-  const { diff } = await askProject(config, path, { failure, hidesReason: true }, http);
+  const { diff } = await askProject(config, path, { failure, hidesReason: true });
   const { components, tokens } = fieldsOf(diff);
   return {
     components: recordsOf(components).map((unit) => ({
@@ -49,13 +45,12 @@ export async function createChangeRequest(
     description,
     allowEmpty,
   }: { source: string; title: string; description?: string | undefined; allowEmpty?: boolean | undefined },
-  http?: HttpClient,
 ): Promise<{ ok: true; changeRequest: ChangeRequest } | { ok: false; error: 'no_changes'; message: string }> {
   const failure = 'Creating the change request failed';
   // Members without a value are not sent.
   const body = { source, title, description, ...(allowEmpty && { allow_empty: true }) };
   const request = { body, timeLimit: MERGING_MS };
-  const reply = await requestControlPlane(config, projectPath(config, 'change-requests'), request, http);
+  const reply = await requestControlPlane(config, projectPath(config, 'change-requests'), request);
   if (reply.status === 422 && reply.fields.error === 'no_changes') {
     const message = filledText(reply.fields.message) ?? 'This branch has no changes.';
     return { ok: false, error: 'no_changes', message };
@@ -69,11 +64,10 @@ export async function createChangeRequest(
 export async function mergeChangeRequest(
   config: TransportConfig,
   id: Id,
-  http?: HttpClient,
 ): Promise<{ ok: true } | { ok: false; conflicts: MergeConflict[] }> {
   const failure = 'Merging the change request failed';
   const path = projectPath(config, 'change-requests', id, 'merge');
-  const reply = await requestControlPlane(config, path, { method: 'POST', timeLimit: MERGING_MS }, http);
+  const reply = await requestControlPlane(config, path, { method: 'POST', timeLimit: MERGING_MS });
   if (reply.ok) return { ok: true };
   if (reply.status === 409 && reply.fields.error === 'merge_conflicts') {
     return { ok: false, conflicts: toMergeConflicts(reply.fields.conflicts, failure) };
@@ -81,9 +75,9 @@ export async function mergeChangeRequest(
   throw transportError(reply, failure);
 }
 
-export async function closeChangeRequest(config: TransportConfig, id: Id, http?: HttpClient): Promise<void> {
+export async function closeChangeRequest(config: TransportConfig, id: Id): Promise<void> {
   const path = projectPath(config, 'change-requests', id, 'close');
-  await askProject(config, path, { method: 'POST', failure: 'Closing the change request failed' }, http);
+  await askProject(config, path, { method: 'POST', failure: 'Closing the change request failed' });
 }
 
 function toChangeRequest(sent: unknown): ChangeRequest | null {

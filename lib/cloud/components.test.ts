@@ -29,7 +29,7 @@ beforeEach(async () => {
 async function push(name: string, text: string, parentVersion: number, options = {}, to = config) {
   const bytes = Buffer.from(text);
   const blobs = [{ sha: blobSha(bytes), size: bytes.length }];
-  for (const { url } of await prepareBlobs(to, blobs)) await uploadBlob(url, bytes);
+  for (const { url } of await prepareBlobs(to, blobs)) await uploadBlob(to, url, bytes);
   const version = { parentVersion, specSha: null, manifest: { 'Button.tsx': blobSha(bytes) }, blobs, ...options };
   return pushComponentVersion(to, name, version);
 }

@@ -13,7 +13,7 @@ import type {
 } from '../../common/sync/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import { type ControlPlaneReply, requestControlPlane } from '../account/control-plane.ts';
 import { type Content, isBlobSha } from '../files/content.ts';
 import { type BlobRef, type BlobUpload, downloadBlob, prepareBlobs, uploadBlob } from './blobs.ts';
 import {
@@ -55,10 +55,10 @@ export interface VersionPush {
   lineageParent?: number | undefined;
 }
 
-export async function listComponentsWithProject(config: TransportConfig, http?: HttpClient): Promise<ComponentListing> {
+export async function listComponentsWithProject(config: TransportConfig): Promise<ComponentListing> {
   const failure = 'Listing components failed';
   const path = branchPath(config, 'components') + platformQuery(config);
-  const fields = await askProject(config, path, { failure, hidesReason: true }, http);
+  const fields = await askProject(config, path, { failure, hidesReason: true });
   if (!Array.isArray(fields.components)) throw new Error(`${failure}: the cloud sent no list.`);
   const listed = fields.components.map((sent) => ({ sent, component: toComponent(sent) }));
   return {
@@ -69,14 +69,10 @@ export async function listComponentsWithProject(config: TransportConfig, http?: 
   };
 }
 
-export async function fetchComponentDetail(
-  config: TransportConfig,
-  name: string,
-  http?: HttpClient,
-): Promise<ComponentDetail> {
+export async function fetchComponentDetail(config: TransportConfig, name: string): Promise<ComponentDetail> {
   const failure = 'Loading component history failed';
   const path = branchPath(config, 'components', name) + platformQuery(config);
-  const fields = await askProject(config, path, { failure }, http);
+  const fields = await askProject(config, path, { failure });
   const { history = [] } = fields;
   return {
     name,
@@ -91,11 +87,10 @@ export async function fetchComponentVersion(
   config: TransportConfig,
   name: string,
   version: number,
-  http?: HttpClient,
 ): Promise<ComponentVersionDetail> {
   const failure = 'Loading component version failed';
   const path = branchPath(config, 'components', name, 'versions', version) + platformQuery(config);
-  const fields = await askProject(config, path, { failure }, http);
+  const fields = await askProject(config, path, { failure });
   return {
     ...toHistoryEntry(fields, failure),
     name,
@@ -110,11 +105,10 @@ export async function revertComponentVersion(
   name: string,
   version: number,
   expectedHead: number,
-  http?: HttpClient,
 ): Promise<RevertOutcome> {
   const failure = 'Restoring component version failed';
   const path = branchPath(config, 'components', name, 'versions', version, 'revert') + platformQuery(config);
-  const reply = await requestControlPlane(config, path, { body: { expected_head: expectedHead } }, http);
+  const reply = await requestControlPlane(config, path, { body: { expected_head: expectedHead } });
   const { fields } = reply;
   if (reply.status !== 201) return { ok: false, conflict: staleHead(reply, failure, fields.error === 'stale_parent') };
   return {
@@ -128,7 +122,6 @@ export async function pushComponentVersion(
   config: TransportConfig,
   name: string,
   { parentVersion, specSha, manifest, blobs, summary, lineageParent }: VersionPush,
-  http?: HttpClient,
 ): Promise<PushOutcome> {
   const failure = 'Pushing component version failed';
   const path = branchPath(config, 'components', name, 'versions') + platformQuery(config);
@@ -140,7 +133,7 @@ export async function pushComponentVersion(
     ...(summary !== undefined && { summary }),
     ...(lineageParent !== undefined && { lineage_parent: lineageParent }),
   };
-  const reply = await requestControlPlane(config, path, { body }, http);
+  const reply = await requestControlPlane(config, path, { body });
   if (reply.status !== 201) return { ok: false, conflict: staleHead(reply, failure) };
   return { ok: true, version: wholeNumber(reply.fields.version, failure), bump: filledText(reply.fields.bump) };
 }
@@ -161,20 +154,19 @@ export interface ComponentTransport {
 export function makeComponentTransport(
   config: TransportConfig,
   onProject: (projectId: string | undefined) => void = () => {},
-  http?: HttpClient,
 ): ComponentTransport {
   return {
     list: async () => {
-      const listing = await listComponentsWithProject(config, http);
+      const listing = await listComponentsWithProject(config);
       onProject(listing.projectId);
       return listing;
     },
-    detail: (name) => fetchComponentDetail(config, name, http),
-    version: (name, version) => fetchComponentVersion(config, name, version, http),
-    download: (sha) => downloadBlob(config, sha, http),
-    prepare: (blobs) => prepareBlobs(config, blobs, http),
-    upload: (address, bytes) => uploadBlob(address, bytes, http),
-    pushVersion: (name, push) => pushComponentVersion(config, name, push, http),
+    detail: (name) => fetchComponentDetail(config, name),
+    version: (name, version) => fetchComponentVersion(config, name, version),
+    download: (sha) => downloadBlob(config, sha),
+    prepare: (blobs) => prepareBlobs(config, blobs),
+    upload: (address, bytes) => uploadBlob(config, address, bytes),
+    pushVersion: (name, push) => pushComponentVersion(config, name, push),
   };
 }
 

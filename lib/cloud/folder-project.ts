@@ -5,7 +5,7 @@
 import { basename, join, resolve } from 'node:path';
 import { type CloudProject, projectSlug } from '../../common/project/cloud-projects.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { type ControlPlaneAccess, type HttpClient, isMissing } from '../account/control-plane.ts';
+import { type ControlPlaneAccess, isMissing } from '../account/control-plane.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declareCloudProjectLink, projectUuid, readCloudProjectLink } from './project-link.ts';
@@ -27,7 +27,6 @@ export type AskAboutCloudProject = (projectRoot: string, project: CloudProject) 
 export interface Lookup {
   /** Although the user has said no before. */
   asksAgain?: boolean;
-  http?: HttpClient;
   now?: () => number;
 }
 
@@ -57,7 +56,7 @@ export function askAboutCloudProjectsWith(user: AskAboutCloudProject): void {
 export async function resolveCloudProject(
   projectRoot: string,
   access: ControlPlaneAccess,
-  { asksAgain = false, http, now = Date.now }: Lookup = {},
+  { asksAgain = false, now = Date.now }: Lookup = {},
 ): Promise<CloudProjectLink> {
   const known = await knownCloudProject(projectRoot, access);
   if (known) return known;
@@ -66,8 +65,8 @@ export async function resolveCloudProject(
   if (miss && !asksAgain && now() - miss.storedAt < MISS_TTL_MS) return miss.link;
 
   const slug = projectSlug(basename(resolve(projectRoot)));
-  const found = (await listCloudProjects(access, http)).find((project) => project.slug === slug);
-  if (found && (await isSameProject(projectRoot, access, found, { asksAgain, http }))) {
+  const found = (await listCloudProjects(access)).find((project) => project.slug === slug);
+  if (found && (await isSameProject(projectRoot, access, found, asksAgain))) {
     const key = projectUuid(found.uuid) ?? slug;
     await joinCloudProject(projectRoot, access, key);
     return { key, uuid: projectUuid(key), slug };
@@ -125,13 +124,13 @@ async function isSameProject(
   projectRoot: string,
   access: ControlPlaneAccess,
   project: CloudProject,
-  { asksAgain, http }: Lookup,
+  asksAgain: boolean,
 ): Promise<boolean> {
   const { controlPlaneUrl } = access;
   const key = projectUuid(project.uuid) ?? project.slug;
   const isAbout = (answer: Answer) => answer.controlPlaneUrl === controlPlaneUrl && answer.key === key;
   const hasSaidNo = (await readAnswers(projectRoot)).some(isAbout);
-  if (!hasSaidNo && (await hasSyncedWith(projectRoot, { ...access, projectKey: key }, http))) return true;
+  if (!hasSaidNo && (await hasSyncedWith(projectRoot, { ...access, projectKey: key }))) return true;
   if (!ask || (hasSaidNo && !asksAgain)) return false;
   // Several parts of the studio may come upon it at the same time.
   const place = JSON.stringify([projectRoot, controlPlaneUrl, key]);
@@ -143,11 +142,11 @@ async function isSameProject(
 }
 
 /** Studios from before sync a folder by its name alone. Its state names the project that has answered. */
-async function hasSyncedWith(projectRoot: string, config: TransportConfig, http?: HttpClient): Promise<boolean> {
+async function hasSyncedWith(projectRoot: string, config: TransportConfig): Promise<boolean> {
   const state = await readJsonLeniently(join(projectRoot, '.corvalen', 'sync.json'));
   if (!isRecord(state) || state.projectId === undefined) return false;
   try {
-    return (await pullText(config, 'config', http)).projectId === state.projectId;
+    return (await pullText(config, 'config')).projectId === state.projectId;
   } catch (error) {
     if (isMissing(error)) return false;
     throw error;

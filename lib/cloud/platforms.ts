@@ -1,12 +1,12 @@
 /** The platforms whose libraries a project keeps in the cloud. */
 import type { RemotePlatforms } from '../../common/sync/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import { requestControlPlane } from '../account/control-plane.ts';
 import { askProject, branchPath, projectPath, type TransportConfig } from './project-requests.ts';
 
 /** Lists the cloud's platforms; none where the server refuses to say, as one does that knows no platforms. */
-export async function describeRemotePlatforms(config: TransportConfig, http?: HttpClient): Promise<RemotePlatforms> {
-  const { ok, fields } = await requestControlPlane(config, branchPath(config, 'platforms'), {}, http);
+export async function describeRemotePlatforms(config: TransportConfig): Promise<RemotePlatforms> {
+  const { ok, fields } = await requestControlPlane(config, branchPath(config, 'platforms'), {});
   const { platforms, multi_platform, default_platform } = ok ? fields : {};
   return {
     platforms: Array.isArray(platforms) ? platforms.filter((id): id is string => typeof id === 'string') : [],
@@ -16,14 +16,10 @@ export async function describeRemotePlatforms(config: TransportConfig, http?: Ht
 }
 
 /** Takes a platform's library off every branch; its history stays. Answers how many units that were. */
-export async function retireRemotePlatform(
-  config: TransportConfig,
-  platformId: string,
-  http?: HttpClient,
-): Promise<{ removed: number }> {
+export async function retireRemotePlatform(config: TransportConfig, platformId: string): Promise<{ removed: number }> {
   const failure = `Removing the ${platformId} library from the cloud failed`;
   const request = { method: 'DELETE' as const, failure };
-  const { removed } = await askProject(config, projectPath(config, 'platforms', platformId), request, http);
+  const { removed } = await askProject(config, projectPath(config, 'platforms', platformId), request);
   return { removed: typeof removed === 'number' ? removed : 0 };
 }
 
@@ -31,9 +27,8 @@ export async function retireRemotePlatform(
 export async function adoptPlatformAxis(
   config: TransportConfig,
   platformId: string,
-  http?: HttpClient,
 ): Promise<Omit<RemotePlatforms, 'platforms'>> {
   const request = { body: { platform: platformId }, failure: 'Enabling multi-platform sync failed' };
-  const fields = await askProject(config, projectPath(config, 'platforms', 'adopt'), request, http);
+  const fields = await askProject(config, projectPath(config, 'platforms', 'adopt'), request);
   return { multiPlatform: fields.multi_platform === true, defaultPlatform: filledText(fields.default_platform) };
 }

@@ -4,7 +4,6 @@ import {
   type ControlPlaneAccess,
   type ControlPlaneReply,
   type ControlPlaneRequest,
-  type HttpClient,
   requestControlPlane,
   TransportError,
 } from '../account/control-plane.ts';
@@ -29,9 +28,8 @@ export async function askProject(
   config: ControlPlaneAccess,
   path: string,
   { failure, hidesReason, ...request }: ProjectQuestion,
-  http?: HttpClient,
 ): Promise<Record<string, unknown>> {
-  const reply = await requestControlPlane(config, path, request, http);
+  const reply = await requestControlPlane(config, path, request);
   if (reply.ok) return reply.fields;
   throw hidesReason ? plainRefusal(reply, failure) : transportError(reply, failure);
 }

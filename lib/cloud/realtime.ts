@@ -49,12 +49,9 @@ export const DEFAULT_BACKOFF: readonly number[] = [1000, 2000, 5000, 10_000];
 const ACTIVITY_TIMEOUT_S = 60;
 
 /** Where a project's changes are told, or why they are not. */
-export async function fetchRealtimeConfig(
-  config: TransportConfig,
-  http?: HttpClient,
-): Promise<RealtimeConfig | { reason: string }> {
+export async function fetchRealtimeConfig(config: TransportConfig): Promise<RealtimeConfig | { reason: string }> {
   try {
-    const { ok, status, text } = await requestControlPlane(config, projectPath(config, 'realtime'), {}, http);
+    const { ok, status, text } = await requestControlPlane(config, projectPath(config, 'realtime'), {});
     if (!ok) return { reason: `config-${status}` };
     const fields = jsonRecord(text);
     if (!fields) return { reason: 'unreachable' };
@@ -171,8 +168,8 @@ export class RealtimeClient {
   async #subscribe(socket: WebSocketLike, socketId: string): Promise<void> {
     const { controlPlaneUrl, token, fetch = globalThis.fetch } = this.#options;
     const body = { socket_id: socketId, channel_name: this.#channel };
-    const access = { controlPlaneUrl, token };
-    const reply = await requestControlPlane(access, '/api/broadcasting/auth', { body }, { fetch }).catch(() => null);
+    const access = { controlPlaneUrl, token, http: { fetch } };
+    const reply = await requestControlPlane(access, '/api/broadcasting/auth', { body }).catch(() => null);
     if (this.#socket !== socket) return;
     if (reply?.ok && jsonRecord(reply.text)) {
       send(socket, 'pusher:subscribe', { auth: reply.fields.auth, channel: this.#channel });

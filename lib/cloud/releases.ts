@@ -10,7 +10,6 @@ import type {
 } from '../../common/releases/releases.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
 
 /** The server puts together all that a version holds before it answers. */
@@ -19,15 +18,15 @@ const CUTTING_MS = 120_000;
 type Fields = Record<string, unknown>;
 export type ReleaseContent = Release & { manifest: ReleaseManifest };
 
-export async function listReleases(config: TransportConfig, http?: HttpClient): Promise<Release[]> {
+export async function listReleases(config: TransportConfig): Promise<Release[]> {
   const failure = 'Listing releases failed';
-  const { releases } = await askProject(config, projectPath(config, 'releases'), { failure }, http);
+  const { releases } = await askProject(config, projectPath(config, 'releases'), { failure });
   return listed(releases, failure).map(toRelease);
 }
 
-export async function getReleaseSuggestion(config: TransportConfig, http?: HttpClient): Promise<ReleaseSuggestion> {
+export async function getReleaseSuggestion(config: TransportConfig): Promise<ReleaseSuggestion> {
   const failure = 'Fetching the release suggestion failed';
-  const fields = await askProject(config, projectPath(config, 'releases', 'suggestion'), { failure }, http);
+  const fields = await askProject(config, projectPath(config, 'releases', 'suggestion'), { failure });
   return {
     suggestedVersion: filledText(fields.suggested_version) ?? '',
     suggestedChangelog: filledText(fields.suggested_changelog) ?? '',
@@ -39,22 +38,20 @@ export async function getReleaseSuggestion(config: TransportConfig, http?: HttpC
 export async function cutRelease(
   config: TransportConfig,
   { version, name, changelog }: { version: string; name?: string | undefined; changelog?: string | undefined },
-  http?: HttpClient,
 ): Promise<ReleaseContent> {
   const failure = 'Cutting the release failed';
   const body = { version, ...(name !== undefined && { name }), ...(changelog !== undefined && { changelog }) };
   const question = { body, failure, timeLimit: CUTTING_MS };
-  const { release } = await askProject(config, projectPath(config, 'releases'), question, http);
+  const { release } = await askProject(config, projectPath(config, 'releases'), question);
   return withContent(answered(release, failure));
 }
 
 export async function getRelease(
   config: TransportConfig,
   version: string,
-  http?: HttpClient,
 ): Promise<{ release: ReleaseContent; diff: ReleaseDiff; previousVersion: string | null }> {
   const failure = `Fetching release ${version} failed`;
-  const fields = await askProject(config, projectPath(config, 'releases', version), { failure }, http);
+  const fields = await askProject(config, projectPath(config, 'releases', version), { failure });
   return {
     release: withContent(answered(fields.release, failure)),
     diff: toDiff(fields.diff),
@@ -62,12 +59,9 @@ export async function getRelease(
   };
 }
 
-export async function listDistributionTargets(
-  config: TransportConfig,
-  http?: HttpClient,
-): Promise<DistributionTarget[]> {
+export async function listDistributionTargets(config: TransportConfig): Promise<DistributionTarget[]> {
   const failure = 'Listing distribution targets failed';
-  const { targets } = await askProject(config, projectPath(config, 'distribution-targets'), { failure }, http);
+  const { targets } = await askProject(config, projectPath(config, 'distribution-targets'), { failure });
   return listed(targets, failure).map((target) => ({
     ...toTarget(target),
     registryUrl: filledText(target.registry_url),
@@ -75,9 +69,9 @@ export async function listDistributionTargets(
   }));
 }
 
-export async function listDistributions(config: TransportConfig, http?: HttpClient): Promise<Distribution[]> {
+export async function listDistributions(config: TransportConfig): Promise<Distribution[]> {
   const failure = 'Listing distributions failed';
-  const { distributions } = await askProject(config, projectPath(config, 'distributions'), { failure }, http);
+  const { distributions } = await askProject(config, projectPath(config, 'distributions'), { failure });
   return listed(distributions, failure).map(toDistribution);
 }
 
@@ -89,12 +83,11 @@ export async function startDistribution(
   version: string,
   targetId: number,
   platform = '',
-  http?: HttpClient,
 ): Promise<Distribution> {
   const failure = 'Starting the distribution failed';
   const body = { target_id: targetId, ...(platform && { platform }) };
   const path = projectPath(config, 'releases', version, 'distributions');
-  const { distribution } = await askProject(config, path, { body, failure }, http);
+  const { distribution } = await askProject(config, path, { body, failure });
   return toDistribution(answered(distribution, failure));
 }
 
@@ -112,7 +105,6 @@ export async function completeDistribution(
     /** What an application imports: the server can't read it out of the archive. */
     publishedPackage?: string | null | undefined;
   },
-  http?: HttpClient,
 ): Promise<Distribution> {
   const failure = 'Completing the distribution failed';
   const body = {
@@ -121,7 +113,7 @@ export async function completeDistribution(
     ...(publishedPackage && { published_package: publishedPackage }),
   };
   const path = projectPath(config, 'distributions', id, 'complete');
-  const { distribution } = await askProject(config, path, { body, failure }, http);
+  const { distribution } = await askProject(config, path, { body, failure });
   return toDistribution(answered(distribution, failure));
 }
 
@@ -129,11 +121,10 @@ export async function failDistribution(
   config: TransportConfig,
   id: number | string,
   log: string,
-  http?: HttpClient,
 ): Promise<Distribution> {
   const failure = 'Failing the distribution failed';
   const path = projectPath(config, 'distributions', id, 'fail');
-  const { distribution } = await askProject(config, path, { body: { log }, failure }, http);
+  const { distribution } = await askProject(config, path, { body: { log }, failure });
   return toDistribution(answered(distribution, failure));
 }
 
@@ -143,19 +134,18 @@ export async function deployRelease(
   version: string,
   targetIds: readonly number[],
   storybook = false,
-  http?: HttpClient,
 ): Promise<Deployment> {
   const failure = `Deploying ${version} failed`;
   const path = projectPath(config, 'releases', version, 'deployments');
   const body = { target_ids: targetIds, storybook };
-  const { deployment } = await askProject(config, path, { body, failure }, http);
+  const { deployment } = await askProject(config, path, { body, failure });
   return toDeployment(answered(deployment, failure));
 }
 
 /** The newest first. */
-export async function listDeployments(config: TransportConfig, http?: HttpClient): Promise<Deployment[]> {
+export async function listDeployments(config: TransportConfig): Promise<Deployment[]> {
   const failure = 'Listing deployments failed';
-  const { deployments } = await askProject(config, projectPath(config, 'deployments'), { failure }, http);
+  const { deployments } = await askProject(config, projectPath(config, 'deployments'), { failure });
   return listed(deployments, failure).map(toDeployment);
 }
 

@@ -1,7 +1,6 @@
 import type { SnapshotManifest } from '../../common/sync/snapshots.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { type BlobRef, downloadUnchecked } from './blobs.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
 
@@ -11,11 +10,10 @@ const LIST_MS = 120_000;
 /** The latest one, as it was published: nothing of it is checked yet. */
 export async function fetchProjectSnapshot(
   config: TransportConfig,
-  http?: HttpClient,
 ): Promise<{ manifest: SnapshotManifest; project: { uuid: string | null; slug: string | null } }> {
   const failure = 'Downloading cloud project failed';
   const request = { failure, timeLimit: LIST_MS };
-  const { manifest, project } = await askProject(config, projectPath(config, 'checkout'), request, http);
+  const { manifest, project } = await askProject(config, projectPath(config, 'checkout'), request);
   // The page of a proxy is no list.
   if (!isRecord(manifest)) throw new Error(`${failure}: the cloud sent no list of files.`);
   const { uuid, slug } = fieldsOf(project);
@@ -26,15 +24,14 @@ export async function fetchProjectSnapshot(
 }
 
 /** Whether the bytes are the right ones is for the caller to say, who knows their file. */
-export function downloadSnapshotBlob(config: TransportConfig, sha: string, http?: HttpClient): Promise<Buffer> {
-  return downloadUnchecked(config, sha, 'Downloading project file failed', http);
+export function downloadSnapshotBlob(config: TransportConfig, sha: string): Promise<Buffer> {
+  return downloadUnchecked(config, sha, 'Downloading project file failed');
 }
 
 /** All of its contents have to be in the cloud by then. */
 export async function publishProjectSnapshot(
   config: TransportConfig,
   { manifest, blobs }: { manifest: SnapshotManifest; blobs: readonly BlobRef[] },
-  http?: HttpClient,
 ): Promise<{ files: number; updatedAt: string | null }> {
   const request = {
     method: 'PUT' as const,
@@ -42,7 +39,7 @@ export async function publishProjectSnapshot(
     failure: 'Publishing cloud project failed',
     timeLimit: LIST_MS,
   };
-  const { files, updated_at } = await askProject(config, projectPath(config, 'checkout'), request, http);
+  const { files, updated_at } = await askProject(config, projectPath(config, 'checkout'), request);
   return {
     files: typeof files === 'number' ? files : Object.keys(manifest).length,
     updatedAt: filledText(updated_at),

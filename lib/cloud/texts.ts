@@ -1,6 +1,6 @@
 /** The documents of a project that the cloud keeps as whole texts, with one version after the other. */
 import { DEFAULT_BRANCH, type TextKind } from '../../common/sync/branches.ts';
-import { type ControlPlaneReply, type HttpClient, requestControlPlane } from '../account/control-plane.ts';
+import { type ControlPlaneReply, requestControlPlane } from '../account/control-plane.ts';
 import {
   askProject,
   branchPath,
@@ -28,9 +28,9 @@ export interface TextPush {
   about: Record<string, unknown>;
 }
 
-export async function pullText(config: TransportConfig, kind: TextKind, http?: HttpClient): Promise<CloudText> {
+export async function pullText(config: TransportConfig, kind: TextKind): Promise<CloudText> {
   const failure = `Pulling the ${TEXT_NAMES[kind]} failed`;
-  return toText(await askProject(config, textPath(config, kind), { failure }, http));
+  return toText(await askProject(config, textPath(config, kind), { failure }));
 }
 
 /** Answers the version that the text has now, or the one that the cloud holds in place of the base. */
@@ -38,15 +38,9 @@ export async function pushText(
   config: TransportConfig,
   kind: TextKind,
   { yaml, baseVersion, about }: TextPush,
-  http?: HttpClient,
 ): Promise<{ version: number } | { conflict: CloudText }> {
   const body = { yaml, base_version: baseVersion, ...about };
-  const reply: ControlPlaneReply = await requestControlPlane(
-    config,
-    textPath(config, kind),
-    { method: 'PUT', body },
-    http,
-  );
+  const reply: ControlPlaneReply = await requestControlPlane(config, textPath(config, kind), { method: 'PUT', body });
   if (reply.status === 409) return { conflict: toText(reply.fields) };
   if (!reply.ok) throw transportError(reply, `Pushing the ${TEXT_NAMES[kind]} failed`);
   return { version: toText(reply.fields).version };

@@ -4,7 +4,6 @@ import { canBeHeld, type Hlc, type ScopedTokenOp } from '../../common/sync/token
 import { filledText } from '../../common/text/filled-text.ts';
 import { isTokenLeaf } from '../../common/tokens/token-tree.ts';
 import { isRecord } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { askProject, branchPath, projectIdOf, type TransportConfig } from './project-requests.ts';
 
 export interface PulledTokenOps {
@@ -27,12 +26,11 @@ export interface TokenTransport {
 export function makeTokenTransport(
   config: TransportConfig,
   onProject: (projectId: string | undefined) => void = () => {},
-  http?: HttpClient,
 ): TokenTransport {
   return {
-    push: (ops) => pushTokenOps(config, ops, http),
+    push: (ops) => pushTokenOps(config, ops),
     pull: async (since) => {
-      const pulled = await pullTokenOps(config, since, http);
+      const pulled = await pullTokenOps(config, since);
       onProject(pulled.projectId);
       return pulled;
     },
@@ -43,21 +41,20 @@ export function makeTokenTransport(
 export async function pushTokenOps(
   config: TransportConfig,
   ops: readonly ScopedTokenOp[],
-  http?: HttpClient,
 ): Promise<{ stored: number; cursor?: string }> {
   if (ops.length === 0) return { stored: 0 };
   const body = { ops: ops.map(toWire) };
-  const fields = await askProject(config, opsPath(config), { body, failure: 'Pushing token ops failed' }, http);
+  const fields = await askProject(config, opsPath(config), { body, failure: 'Pushing token ops failed' });
   return { stored: Number(fields.stored ?? 0), cursor: String(fields.cursor ?? '') };
 }
 
 /** Everything that has come since the cursor; from the start for an empty one. */
-export async function pullTokenOps(config: TransportConfig, since: string, http?: HttpClient): Promise<PulledTokenOps> {
+export async function pullTokenOps(config: TransportConfig, since: string): Promise<PulledTokenOps> {
   const failure = 'Pulling token ops failed';
   const pulled: PulledTokenOps = { ops: [], cursor: since, projectId: undefined, unreadable: [] };
   for (let hasMore = true; hasMore; ) {
     const path = `${opsPath(config)}?since=${encodeURIComponent(pulled.cursor)}`;
-    const fields = await askProject(config, path, { failure, hidesReason: true }, http);
+    const fields = await askProject(config, path, { failure, hidesReason: true });
     if (!Array.isArray(fields.ops)) throw new Error(`${failure}: the cloud sent no list.`);
     for (const sent of fields.ops) {
       const op = fromWire(sent);

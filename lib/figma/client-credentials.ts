@@ -61,10 +61,9 @@ function fromEnvironment(): FigmaMcpClientInfo | null {
 async function fromControlPlane(http?: HttpClient): Promise<FigmaMcpClientInfo | null> {
   const { origin } = new URL(controlPlaneAddress(await readSettings()));
   const reply = await requestControlPlane(
-    { controlPlaneUrl: origin, token: null },
+    { controlPlaneUrl: origin, token: null, http },
     '/corvalen/desktop/figma-mcp-client',
     { timeLimit: CONTROL_PLANE_FETCH_TIMEOUT_MS },
-    http,
   );
   return reply.ok ? usable(reply.fields) : null;
 }

@@ -2,7 +2,6 @@
 import { join } from 'node:path';
 import type { DistributionResult } from '../../common/releases/releases.ts';
 import { fieldsOf } from '../../common/values/records.ts';
-import type { HttpClient } from '../account/control-plane.ts';
 import { findPackageDir } from '../canvas/canvas-conventions.ts';
 import { downloadBlob, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
@@ -22,9 +21,8 @@ export async function distributeRelease(
   projectRoot: string,
   config: TransportConfig,
   { version, targetId }: { version: string; targetId: number },
-  http?: HttpClient,
 ): Promise<DistributionResult> {
-  const target = (await listDistributionTargets(config, http)).find(({ id }) => id === targetId);
+  const target = (await listDistributionTargets(config)).find(({ id }) => id === targetId);
   if (!target) throw new Error('That distribution target no longer exists.');
   const { id, dsLibDir } = await distributionPlatform(projectRoot, target);
   // Others add packages, too: those arrive as names in the library's manifest.
@@ -33,23 +31,18 @@ export async function distributeRelease(
   if (needed.some((name) => findPackageDir(dsLibDir, name) === null)) {
     return { ok: false, distributionId: null, log: 'The library’s packages are not installed.', lacksPackages: id };
   }
-  const io = desktopDistributionIo(config, version, targetId, http);
+  const io = desktopDistributionIo(config, version, targetId);
   return runDistributionBuild(await distributionSteps(projectRoot, io, version, target));
 }
 
-export function desktopDistributionIo(
-  config: TransportConfig,
-  version: string,
-  targetId: number,
-  http?: HttpClient,
-): DistributionIo {
+export function desktopDistributionIo(config: TransportConfig, version: string, targetId: number): DistributionIo {
   return {
-    start: async (platform) => (await startDistribution(config, version, targetId, platform, http)).id,
-    releaseManifest: async () => (await getRelease(config, version, http)).release.manifest,
-    download: (sha) => downloadBlob(config, sha, http),
-    prepareUploads: (blobs) => prepareBlobs(config, blobs, http),
-    upload: (address, bytes) => uploadBlob(address, bytes, http),
-    complete: async (id, result) => void (await completeDistribution(config, id, result, http)),
-    fail: async (id, log) => void (await failDistribution(config, id, log, http)),
+    start: async (platform) => (await startDistribution(config, version, targetId, platform)).id,
+    releaseManifest: async () => (await getRelease(config, version)).release.manifest,
+    download: (sha) => downloadBlob(config, sha),
+    prepareUploads: (blobs) => prepareBlobs(config, blobs),
+    upload: (address, bytes) => uploadBlob(config, address, bytes),
+    complete: async (id, result) => void (await completeDistribution(config, id, result)),
+    fail: async (id, log) => void (await failDistribution(config, id, log)),
   };
 }

@@ -126,9 +126,9 @@ export async function readOrigin(copy: Copy): Promise<() => void> {
   return () => noteOnBranch(copy.index, { mainTexts });
 }
 
-async function textOn({ config, http }: Copy, branch: string, kind: TextKind): Promise<string> {
+async function textOn({ config }: Copy, branch: string, kind: TextKind): Promise<string> {
   try {
-    return (await pullText({ ...config, branch }, kind, http)).yaml ?? '';
+    return (await pullText({ ...config, branch }, kind)).yaml ?? '';
   } catch (error) {
     // Older control planes keep no such documents, or none for branches.
     if (isMissing(error)) return '';
@@ -136,12 +136,12 @@ async function textOn({ config, http }: Copy, branch: string, kind: TextKind): P
   }
 }
 
-async function putText({ projectRoot, config, http }: Copy, branch: string, kind: TextKind, yaml: string) {
+async function putText({ projectRoot, config }: Copy, branch: string, kind: TextKind, yaml: string) {
   const place = { ...config, branch };
-  const now = await pullText(place, kind, http);
+  const now = await pullText(place, kind);
   if (now.yaml === yaml) return;
   const about = TEXTS.find((text) => text.kind === kind)?.about(projectRoot, yaml) ?? {};
-  const outcome = await pushText(place, kind, { yaml, baseVersion: now.version, about }, http);
+  const outcome = await pushText(place, kind, { yaml, baseVersion: now.version, about });
   if ('conflict' in outcome) throw new Error(`${fileOf(kind)} was changed by somebody else just now. Try again.`);
 }
 

@@ -143,6 +143,6 @@ export async function withLooseTold(copy: LocalCopy, conflicts: readonly MergeCo
 async function platformCopy(copy: Copy, platform: string): Promise<PlatformCopy> {
   copy.index.ensureFile();
   // A conflict from before the history had platforms lies there still, though it names one.
-  const { multiPlatform } = await listComponentsWithProject(copy.config, copy.http);
+  const { multiPlatform } = await listComponentsWithProject(copy.config);
   return openPlatform(copy, platform, { areNamed: multiPlatform });
 }

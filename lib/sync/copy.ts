@@ -20,10 +20,9 @@ export interface LocalCopy extends WrittenFolder {
 }
 
 export interface Copy extends LocalCopy {
-  /** Names the copy's branch. */
+  /** Names the copy's branch. What would change one that is only looked at is refused. */
   config: TransportConfig & { branch: string };
-  http?: HttpClient | undefined;
-  /** As `http`, also for changes of a branch that is only looked at. For what the designer has asked for by name. */
+  /** Refuses nothing. In place of the one of `config` for what the designer has asked for by name. */
   openHttp?: HttpClient | undefined;
   /** Hears which project has answered, and ends the pass by failing when it is another one than before. */
   onProject(projectId?: string): void;
@@ -33,7 +32,6 @@ export interface Copy extends LocalCopy {
 
 /** Where the project is in the cloud. Without a branch, the one is meant that the files on disk belong to. */
 export interface Connection extends TransportConfig {
-  http?: HttpClient | undefined;
   now?: (() => number) | undefined;
 }
 
@@ -46,12 +44,11 @@ export async function openCopy(projectRoot: string, connection?: Connection): Pr
   const replaced = new ReplacedCopies(projectRoot, connection?.now);
   const local = { projectRoot, index, replaced, stylesheets: { areOld: false } };
   if (!connection) return local;
-  const { http, now, ...config } = connection;
+  const { now, ...config } = connection;
   return {
     ...local,
-    config: { ...config, branch },
-    http: sparingVisited(opened, http),
-    openHttp: http,
+    config: { ...config, branch, http: sparingVisited(opened, config.http) },
+    openHttp: config.http,
     now,
     onProject: makeProjectGuard(index),
   };

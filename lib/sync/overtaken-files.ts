@@ -34,7 +34,7 @@ interface Clash {
  * undone by whoever commits next.
  */
 export async function findOvertaken(copy: Copy, committed: CommittedTexts): Promise<string[]> {
-  const { projectRoot, index, config, http } = copy;
+  const { projectRoot, index, config } = copy;
   if (!index.readFile()) return [];
   const paths = resolveProjectPaths(projectRoot);
   const tokens = await findOvertakenTokens(copy, committed);
@@ -58,7 +58,7 @@ export async function findOvertaken(copy: Copy, committed: CommittedTexts): Prom
     }
     if (spec && holds(spec, base.specSha)) compare(join(paths.specsDir, spec.file), null);
     if (clashes.length === 0) continue;
-    const transport = makeComponentTransport({ ...config, platform }, undefined, http);
+    const transport = makeComponentTransport({ ...config, platform });
     for (const path of await findInHistory(transport, name, base.baseVersion, clashes)) overtaken.add(path);
   }
   return [...overtaken];

@@ -2,7 +2,7 @@
 import { join, resolve } from 'node:path';
 import type { CheckedOutProject } from '../../common/project/cloud-projects.ts';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
-import type { ControlPlaneAccess, HttpClient } from '../account/control-plane.ts';
+import type { ControlPlaneAccess } from '../account/control-plane.ts';
 import { joinCloudProject } from '../cloud/folder-project.ts';
 import { projectUuid } from '../cloud/project-link.ts';
 import { downloadSnapshotBlob, fetchProjectSnapshot } from '../cloud/snapshots.ts';
@@ -33,7 +33,6 @@ export interface WantedProject {
 }
 
 export interface CheckoutOptions {
-  http?: HttpClient;
   /** Whether the window still waits for the project, and hasn't gone over to another one. */
   isAwaited?: () => boolean;
 }
@@ -42,7 +41,7 @@ export interface CheckoutOptions {
 export async function checkOutProject(
   access: ControlPlaneAccess,
   { key, slug, directory }: WantedProject,
-  { http = globalThis, isAwaited = () => true }: CheckoutOptions = {},
+  { isAwaited = () => true }: CheckoutOptions = {},
 ): Promise<CheckedOutProject> {
   const destination = resolve(directory);
   const folder = await NewProjectFolder.open(destination, { besides: PASSED_OVER, refusal: NOT_EMPTY });
@@ -50,7 +49,7 @@ export async function checkOutProject(
   const { signal } = ended;
   const work = async () => {
     try {
-      const { project, files, warnings } = await checkOutInto(folder.staging, access, key, until(signal, http));
+      const { project, files, warnings } = await checkOutInto(folder.staging, until(signal, access), key);
       warnings.push(...(await installDependencies(folder.staging, signal)));
       signal.throwIfAborted();
       await folder.finish();
@@ -78,15 +77,15 @@ export async function checkOutProject(
   return checkout.finally(isOver);
 }
 
-async function checkOutInto(root: string, access: ControlPlaneAccess, key: string, http: HttpClient) {
+async function checkOutInto(root: string, access: ControlPlaneAccess, key: string) {
   const config = { ...access, projectKey: key };
-  const { manifest, project } = await fetchProjectSnapshot(config, http);
-  const download = (sha: string) => downloadSnapshotBlob(config, sha, http);
+  const { manifest, project } = await fetchProjectSnapshot(config);
+  const download = (sha: string) => downloadSnapshotBlob(config, sha);
   const { written, warnings } = await materializeProjectSnapshot(root, manifest, download);
   const uuid = projectUuid(project.uuid) ?? projectUuid(key);
   await joinCloudProject(root, access, uuid ?? key);
   await ensureCorvalenIgnored(root);
-  await checkOutBranch(await openCopy(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH, http }));
+  await checkOutBranch(await openCopy(root, { ...config, projectKey: uuid ?? key, branch: DEFAULT_BRANCH }));
   // The snapshot was the cloud's, and nobody has worked on it here.
   await rm(join(root, '.corvalen', 'replaced'), { recursive: true, force: true });
   // Of what the cloud has. The link and the ignored folders are new, and so go up with the next publication.
@@ -117,10 +116,8 @@ async function installDependencies(root: string, signal: AbortSignal): Promise<s
   }
 }
 
-/** Requests that are given up with the signal. */
-function until(signal: AbortSignal, http: HttpClient): HttpClient {
-  return {
-    fetch: (address, init) =>
-      http.fetch(address, { ...init, signal: AbortSignal.any([signal, ...(init.signal ? [init.signal] : [])]) }),
-  };
+/** Whatever is asked so is given up with the signal. */
+function until(signal: AbortSignal, { http = globalThis, ...access }: ControlPlaneAccess): ControlPlaneAccess {
+  const given = ({ signal: own }: RequestInit) => AbortSignal.any([signal, ...(own ? [own] : [])]);
+  return { ...access, http: { fetch: (address, init) => http.fetch(address, { ...init, signal: given(init) }) } };
 }

@@ -135,7 +135,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
     }
     requireRoom(joined);
     if (!(await upload(copy, joined, places))) return { published: false, reason: 'unsettled' };
-    published = await publishProjectSnapshot(copy.config, { manifest: joined, blobs: blobsOf(joined) }, copy.http);
+    published = await publishProjectSnapshot(copy.config, { manifest: joined, blobs: blobsOf(joined) });
   }
 }
 
@@ -148,9 +148,9 @@ function asKnownHere(files: SnapshotManifest, list: SnapshotManifest, { files: k
   );
 }
 
-async function fetchList({ config, http }: Copy): Promise<SnapshotManifest> {
+async function fetchList({ config }: Copy): Promise<SnapshotManifest> {
   try {
-    return (await fetchProjectSnapshot(config, http)).manifest;
+    return (await fetchProjectSnapshot(config)).manifest;
   } catch (error) {
     if (isMissing(error)) return {};
     throw error;
@@ -158,13 +158,13 @@ async function fetchList({ config, http }: Copy): Promise<SnapshotManifest> {
 }
 
 /** Answers whether all that this folder has is there. A file that has changed meanwhile is left to the next pass. */
-async function upload({ config, http }: Copy, manifest: SnapshotManifest, places: ReadonlyMap<string, string>) {
-  for (const { sha, url } of await prepareBlobs(config, blobsOf(manifest), http)) {
+async function upload({ config }: Copy, manifest: SnapshotManifest, places: ReadonlyMap<string, string>) {
+  for (const { sha, url } of await prepareBlobs(config, blobsOf(manifest))) {
     const place = places.get(sha);
     if (place === undefined) continue;
     const bytes = await readFile(place).catch(isGone);
     if (!bytes || blobSha(bytes) !== sha) return false;
-    await uploadBlob(url, bytes, http);
+    await uploadBlob(config, url, bytes);
   }
   return true;
 }

@@ -8,7 +8,7 @@ import type { HttpClient } from '../account/control-plane.ts';
 import { blobSha } from '../files/content.ts';
 import { stampOf } from '../files/file-stamp.ts';
 import { readCheckedOut } from '../git/committed-files.ts';
-import type { LocalCopy } from './copy.ts';
+import type { Copy, LocalCopy } from './copy.ts';
 import { FolderWatch } from './quiet/folder-watch.ts';
 
 interface Question {
@@ -39,14 +39,14 @@ const outcomes = new Map<string, Outcome>();
  * The answer of the last time, for as long as the same work would come to the same end. The work says whether its result is
  * one that can be had again: nothing was changed by it.
  */
-export async function unlessQuiet<Result, Own extends LocalCopy & { http?: HttpClient | undefined }>(
-  copy: Own,
+export async function unlessQuiet<Result>(
+  copy: Copy,
   name: string,
-  work: (copy: Own) => Promise<Result>,
+  work: (copy: Copy) => Promise<Result>,
   isSettled: (result: Result) => boolean,
 ): Promise<Result> {
   const known = outcomes.get(name);
-  const http = copy.http ?? globalThis;
+  const { http = globalThis } = copy.config;
   const isFresh = known && Date.now() - known.at < MAX_REST_MS;
   // The cloud first: meanwhile the system tells what has changed here.
   if (isFresh && (await areAnsweredAlike(known.questions, http)) && known.place === (await placeOf(copy))) {
@@ -65,7 +65,7 @@ export async function unlessQuiet<Result, Own extends LocalCopy & { http?: HttpC
     },
   };
   const at = Date.now();
-  const result = await work({ ...copy, http: listening });
+  const result = await work({ ...copy, config: { ...copy.config, http: listening } });
   if (place !== null && !isUnique && isSettled(result) && place === (await placeOf(copy))) {
     outcomes.set(name, { result, place, at, questions });
   }

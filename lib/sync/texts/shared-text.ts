@@ -33,24 +33,23 @@ export interface TextPassEnd {
  * `mayChange` fails where neither is to happen.
  */
 export async function syncText(shared: SharedText, copy: Copy, mayChange: () => Promise<void>): Promise<TextPassEnd> {
-  const { projectRoot, config, http } = copy;
+  const { projectRoot, config } = copy;
   const { local, remote, agreed } = await compare(shared, copy);
   if (local === remote.yaml) return agree(shared, copy, agreed, { action: 'noop', version: remote.version }, local);
   await mayChange();
   const mayFollow = agreed === remote.version || remote.yaml === null;
   if (local === null || !mayFollow) return take(shared, copy, agreed, local, remote);
   const push = { yaml: local, baseVersion: remote.version, about: shared.about(projectRoot, local) };
-  const outcome = await pushText(config, shared.kind, push, http);
+  const outcome = await pushText(config, shared.kind, push);
   if ('conflict' in outcome) return take(shared, copy, agreed, local, outcome.conflict);
   return agree(shared, copy, agreed, { action: 'pushed', version: outcome.version }, local);
 }
 
 /** The branch's text. What it answers puts it into the folder and sends nothing. */
 export async function fetchText(shared: SharedText, copy: Copy): Promise<() => Promise<TextPassEnd>> {
-  const { config, http } = copy;
+  const { config } = copy;
   const { remote } = await compare(shared, copy);
-  const isMissing = async () =>
-    (await pullText({ ...config, branch: DEFAULT_BRANCH }, shared.kind, http)).yaml === null;
+  const isMissing = async () => (await pullText({ ...config, branch: DEFAULT_BRANCH }, shared.kind)).yaml === null;
   // A branch may go by the text of "main" as long as it has none of its own.
   const isOthers = shared.isOptional && remote.yaml === null && (await isMissing());
   return async () => {
@@ -80,10 +79,10 @@ export async function readEdited(
   return text === null || !known || hashOf(text) === known ? null : { text, known };
 }
 
-async function compare(shared: SharedText, { projectRoot, config, index, onProject, http }: Copy) {
+async function compare(shared: SharedText, { projectRoot, config, index, onProject }: Copy) {
   const agreed = agreedVersion(shared, index);
   const local = await readTextFile(join(projectRoot, shared.file));
-  const remote = await pullText(config, shared.kind, http);
+  const remote = await pullText(config, shared.kind);
   onProject(remote.projectId);
   return { local, remote, agreed };
 }

@@ -19,7 +19,7 @@ export interface OvertakenTokens {
  * or has given way to a later one in the cloud.
  */
 export async function findOvertakenTokens(
-  { projectRoot, index, config, http }: Copy,
+  { projectRoot, index, config }: Copy,
   committed: CommittedTexts,
 ): Promise<OvertakenTokens> {
   const found: OvertakenTokens = { overtaken: [], others: [] };
@@ -38,7 +38,7 @@ export async function findOvertakenTokens(
       found.others.push(path);
       continue;
     }
-    pulled ??= pullTokenOps(config, '', http);
+    pulled ??= pullTokenOps(config, '');
     const history = (await pulled).ops.filter(({ brand, layer }) => brand === place.brand && layer === place.layer);
     const hasGivenWay = (change: Change) => {
       // An older one doesn't count: the commit may have gone back to it.

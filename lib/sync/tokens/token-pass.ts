@@ -70,7 +70,7 @@ export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]
   };
 }
 
-const transportOf = ({ config, http, onProject }: Copy) => makeTokenTransport(config, onProject, http);
+const transportOf = ({ config, onProject }: Copy) => makeTokenTransport(config, onProject);
 
 async function takeUpEdits(
   copies: TokenCopies,

@@ -35,15 +35,15 @@ export interface Platforms {
 }
 
 export async function findPlatforms(copy: Copy): Promise<Platforms> {
-  const { projectRoot, config, http, onProject } = copy;
+  const { projectRoot, config, onProject } = copy;
   copy.index.ensureFile();
   const local = await listSyncablePlatforms(projectRoot);
   // A folder that the active library can't have ends the pass; of others it is only named.
   await getActivePlatformContext(projectRoot);
-  const remote = await describeRemotePlatforms(config, http);
+  const remote = await describeRemotePlatforms(config);
   const ids = [...new Set([...local, ...remote.platforms.filter(isValidPlatformId)])];
   const first = ids[0] as string;
-  const listing = await listComponentsWithProject({ ...config, platform: first }, http);
+  const listing = await listComponentsWithProject({ ...config, platform: first });
   onProject(listing.projectId);
   const areNamed = listing.multiPlatform || ids.length > 1;
   if (areNamed) await nameHistory(copy, ids, listing.multiPlatform, remote.defaultPlatform);
@@ -58,10 +58,10 @@ export async function openPlatform(
   platform: string,
   { areNamed, docsPlatform, listings }: Pick<Platforms, 'areNamed'> & Partial<Platforms>,
 ): Promise<PlatformCopy> {
-  const { projectRoot, config, http, index, onProject } = copy;
+  const { projectRoot, config, index, onProject } = copy;
   const open = () => openLibrary(copy, platform, docsPlatform);
   const places = await getPlatformContext(projectRoot, platform);
-  const transport = makeComponentTransport({ ...config, platform }, onProject, http);
+  const transport = makeComponentTransport({ ...config, platform }, onProject);
   return {
     ...copy,
     index: index.scopedTo({ platform: areNamed ? platform : UNQUALIFIED_PLATFORM }),
@@ -85,7 +85,7 @@ export async function openPlatform(
  * `corvalen.yml` change together, and what a crash or a teammate's machine has left is made up for.
  */
 async function nameHistory(
-  { projectRoot, config, http, index }: Copy,
+  { projectRoot, config, index }: Copy,
   platforms: string[],
   isNamedInCloud: boolean,
   remoteDefault: string | null,
@@ -96,7 +96,7 @@ async function nameHistory(
   if (!isNamedInCloud) {
     const asked = declared ?? recorded ?? (platforms[0] as string);
     // Another machine may have been first.
-    owner = (await adoptPlatformAxis(config, asked, http)).defaultPlatform ?? asked;
+    owner = (await adoptPlatformAxis(config, asked)).defaultPlatform ?? asked;
   }
   const slices = Object.values(index.readFile()?.branches ?? {});
   const unnamed = slices.flatMap(({ renderings: { [UNQUALIFIED_PLATFORM]: bases } }) => (bases ? [bases] : []));
