@@ -54,8 +54,9 @@ export interface BranchUpdateResult {
   texts: TextNews[];
 }
 
-/** `corvalen.yml`, and the system guidance. */
-export type TextKind = 'config' | 'guidance';
+/** `corvalen.yml`, and the system guidance: in this order, since the first says which tokens there are. */
+export const TEXT_KINDS = ['config', 'guidance'] as const;
+export type TextKind = (typeof TEXT_KINDS)[number];
 
 export interface TextNews {
   kind: TextKind;

@@ -1,13 +1,11 @@
 import { join } from 'node:path';
-import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
-import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { openRepository } from '../git/git-command.ts';
 import { changedFiles } from '../git/status.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { ROOT_FILES } from '../layout/root-files.ts';
 import { syncableScopes, syncDocumentPath } from '../layout/sync-documents.ts';
 
 /** The files that git sees as changed and no sync carries, by their paths in the project. Null where git can't tell. */
@@ -21,7 +19,6 @@ export async function unsharedFiles(projectRoot: string): Promise<string[] | nul
   const documents = syncableScopes(layout, brands).flatMap(
     ({ brand, layer }) => syncDocumentPath(layout, brand, layer) ?? [],
   );
-  const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
   const shared = [
     specsDir,
     ...libraries.map(({ root }) => root),
@@ -29,7 +26,7 @@ export async function unsharedFiles(projectRoot: string): Promise<string[] | nul
     ...documents,
     brandsJsonPath,
     ...layout.builtCss,
-    ...ownFiles.map((file) => join(projectRoot, file)),
+    ...ROOT_FILES.map((file) => join(projectRoot, file)),
   ];
   return changed.filter((path) => !shared.some((place) => isWithin(place, join(projectRoot, path)))).sort();
 }

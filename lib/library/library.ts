@@ -1,14 +1,12 @@
 /** The library of a project's platform as a sync, a checkout or a build sees it. */
 import { join } from 'node:path';
-import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
-import { PROJECT_DOCS } from '../../common/sync/unit-names.ts';
 import type { Content } from '../files/content.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { ROOT_FILES } from '../layout/root-files.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
 import { isFile } from '../process/search-path.ts';
 import { dependencyInstaller } from './dependency-installer.ts';
@@ -53,12 +51,11 @@ export async function openLibrary(
   }
   const paths = resolveProjectPaths(projectRoot);
   const { specsDir, platformsDir, tokensBaseDir } = paths;
-  const ownFiles = ['.corvalen', CORVALEN_CONFIG_FILENAME, SYSTEM_GUIDANCE_FILENAME, ...PROJECT_DOCS];
   const places = {
     platformRoot: root,
     dsLibDir,
     excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
-    projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ownFiles.map((file) => join(projectRoot, file))],
+    projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ROOT_FILES.map((file) => join(projectRoot, file))],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
   };
   const rules = new FolderRules(projectRoot);

@@ -4,16 +4,17 @@
  */
 
 import { join } from 'node:path';
-import { DEFAULT_BRANCH, type TextKind } from '../../common/sync/branches.ts';
+import { DEFAULT_BRANCH, TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
 import type { TextChoice, TextDifference } from '../../common/sync/change-requests.ts';
 import { isMissing } from '../account/control-plane.ts';
 import { pullText, pushText } from '../cloud/texts.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { blobSha } from '../files/content.ts';
+import { TEXT_FILES } from '../layout/root-files.ts';
 import { type Copy, onBranch } from './copy.ts';
 import { branchNotes, noteOnBranch } from './state/sync-notes.ts';
 import { joinTexts } from './texts/join-texts.ts';
-import { configText, guidanceText } from './texts/project-texts.ts';
+import { PROJECT_TEXTS } from './texts/project-texts.ts';
 
 /** Texts that aren't there are empty. */
 export interface ComparedText extends TextDifference {
@@ -23,12 +24,10 @@ export interface ComparedText extends TextDifference {
   base: string | null;
 }
 
-const TEXTS = [configText(null), guidanceText];
-
 /** Those that differ. */
 export async function compareTexts(copy: Copy, branch: string): Promise<ComparedText[]> {
   const known = branchNotes(onBranch(copy, branch).index).mainTexts ?? {};
-  const compared = TEXTS.map(async ({ kind }) => {
+  const compared = TEXT_KINDS.map(async (kind) => {
     const [own, main] = await Promise.all([textOn(copy, branch, kind), textOn(copy, DEFAULT_BRANCH, kind)]);
     // A branch without one goes by that of "main".
     if (!own || own === main) return [];
@@ -74,8 +73,8 @@ export async function joinWithMain<Update>(
       await putText(copy, branch, kind, `${own}\n`);
       continue;
     }
-    if (clashes.length > 0 && !isMainFirst) await copy.replaced.keepText(fileOf(kind), main);
-    await copy.replaced.keepText(fileOf(kind), own);
+    if (clashes.length > 0 && !isMainFirst) await copy.replaced.keepText(TEXT_FILES[kind], main);
+    await copy.replaced.keepText(TEXT_FILES[kind], own);
     await putText(copy, branch, kind, main);
   }
   const updated = await update();
@@ -95,8 +94,8 @@ export async function takeTextsAlong(copy: Copy, branch: string): Promise<() => 
   const { mainTexts: known = {}, texts: agreed = {} } = branchNotes(index);
   const mainTexts = { ...known };
   const joined: { path: string; here: string; text: string }[] = [];
-  for (const { kind, file } of TEXTS) {
-    const path = join(projectRoot, file);
+  for (const kind of TEXT_KINDS) {
+    const path = join(projectRoot, TEXT_FILES[kind]);
     const [here, main] = [await readTextFile(path), await textOn(copy, branch, kind)];
     if (!here || !main) {
       mainTexts[kind] = main;
@@ -120,7 +119,7 @@ export async function takeTextsAlong(copy: Copy, branch: string): Promise<() => 
 
 /** Of the copy's branch, which was just cut. Answers how to note what it begins with, once this folder knows the branch. */
 export async function readOrigin(copy: Copy): Promise<() => void> {
-  const texts = TEXTS.map(async ({ kind }) => [kind, await textOn(copy, copy.config.branch, kind)] as const);
+  const texts = TEXT_KINDS.map(async (kind) => [kind, await textOn(copy, copy.config.branch, kind)] as const);
   // Where it can't be had, the designer is asked about more than is needed.
   const mainTexts = await Promise.all(texts).then(Object.fromEntries, () => undefined);
   return () => noteOnBranch(copy.index, { mainTexts });
@@ -140,9 +139,7 @@ async function putText({ projectRoot, config }: Copy, branch: string, kind: Text
   const place = { ...config, branch };
   const now = await pullText(place, kind);
   if (now.yaml === yaml) return;
-  const about = TEXTS.find((text) => text.kind === kind)?.about(projectRoot, yaml) ?? {};
+  const about = PROJECT_TEXTS[kind].about(projectRoot, yaml);
   const outcome = await pushText(place, kind, { yaml, baseVersion: now.version, about });
-  if ('conflict' in outcome) throw new Error(`${fileOf(kind)} was changed by somebody else just now. Try again.`);
+  if ('conflict' in outcome) throw new Error(`${TEXT_FILES[kind]} was changed by somebody else just now. Try again.`);
 }
-
-const fileOf = (kind: TextKind) => TEXTS.find((text) => text.kind === kind)?.file ?? kind;

@@ -2,6 +2,7 @@
  * Git puts older files on the disk, by a switch, a stash or when changes are discarded. Nobody means these as edits, and
  * sent to the team they would undo its work.
  */
+import { TEXT_KINDS } from '../../common/sync/branches.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import { forgetOwnSaves, ownSaves } from '../files/own-saves.ts';
@@ -174,8 +175,7 @@ async function distrustFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   await distrustUnits(copy);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
-  index.setConfigVersion(0);
-  index.setGuidanceVersion(0);
+  for (const kind of TEXT_KINDS) index.setTextVersion(kind, 0);
   noteLook(index, await lookAtGit(openRepository(projectRoot)), await findEdits(copy));
 }
 

@@ -17,11 +17,11 @@ test('without a file everything is new, and only a save makes one', async () => 
   const index = at(project);
   expect(index.load(newNode)).toEqual(emptyState('fresh'));
   index.setCurrentBranch('main');
-  index.setConfigVersion(4);
-  index.setGuidanceVersion(4);
+  index.setTextVersion('config', 4);
+  index.setTextVersion('guidance', 4);
   index.adoptPlatform('react');
   index.dropRendering('react');
-  expect([index.adoptProject('7'), index.configVersion(), index.currentBranch()]).toEqual([false, 0, 'main']);
+  expect([index.adoptProject('7'), index.textVersion('config'), index.currentBranch()]).toEqual([false, 0, 'main']);
   expect(() => index.setCurrentBranch('draft')).toThrow('Cannot switch branches before the first sync has');
   expect(() => index.forkBranch('draft', 'main')).toThrow('Cannot fork a branch before the first sync has');
   expect(await project.files()).toEqual([]);
@@ -125,18 +125,18 @@ test('a branch agrees with the documents of "main" until it has some of its own,
   const project = await freshProject();
   const draft = at(project, { branch: 'draft' });
   at(project).save({ ...emptyState('one'), cursor: 'm', components: { Button: base(2) } });
-  expect(draft.configVersion()).toBe(0);
-  at(project).setConfigVersion(3);
-  expect([draft.configVersion(), draft.guidanceVersion()]).toEqual([3, 0]);
-  draft.setConfigVersion(9);
+  expect(draft.textVersion('config')).toBe(0);
+  at(project).setTextVersion('config', 3);
+  expect([draft.textVersion('config'), draft.textVersion('guidance')]).toEqual([3, 0]);
+  draft.setTextVersion('config', 9);
   draft.save(draft.load(newNode));
-  expect([draft.configVersion(), at(project).configVersion()]).toEqual([9, 3]);
+  expect([draft.textVersion('config'), at(project).textVersion('config')]).toEqual([9, 3]);
 
   at(project).setCurrentBranch('draft');
   expect(at(project).load(newNode).cursor).toBe('');
   at(project).forkBranch('work', 'main');
   at(project).forkBranch('work', 'draft');
-  expect([at(project).currentBranch(), at(project).configVersion(), at(project).load(newNode).cursor]).toEqual([
+  expect([at(project).currentBranch(), at(project).textVersion('config'), at(project).load(newNode).cursor]).toEqual([
     'work',
     3,
     '',
@@ -172,7 +172,7 @@ test('another project under the same key empties the branches, and nothing else'
   const project = await freshProject();
   const index = at(project);
   index.save({ ...emptyState('one'), hlc, cursor: 'm' });
-  index.setConfigVersion(3);
+  index.setTextVersion('config', 3);
   noteUnits(index, {
     Button: { landing: { version: 2, files: {}, specSha: null, from: { files: {}, specSha: null } } },
   });
@@ -180,7 +180,7 @@ test('another project under the same key empties the branches, and nothing else'
   expect(index.load(newNode).cursor).toBe('m');
   expect([index.adoptProject('8'), index.adoptProject('8')]).toEqual([true, false]);
   expect(index.load(newNode)).toEqual({ ...emptyState('one'), hlc });
-  expect([index.configVersion(), unitNotes(index)]).toEqual([3, {}]);
+  expect([index.textVersion('config'), unitNotes(index)]).toEqual([3, {}]);
 });
 
 test('the history without a platform becomes that of the one that adopts it, unless that has one', async () => {

@@ -4,7 +4,7 @@
  */
 import { createHash, randomUUID } from 'node:crypto';
 import { join, resolve } from 'node:path';
-import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
+import { DEFAULT_BRANCH, TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
 import { UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
 import type { Hlc, ScopedTokenOp } from '../../common/sync/token-operations.ts';
 import { ownMember } from '../../common/values/records.ts';
@@ -99,15 +99,14 @@ export class SyncIndex {
   save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState, noted?: BranchNotes): void {
     const fresh = { branch: this.branch ?? DEFAULT_BRANCH, branches: {} };
     const file: SyncFile = { ...(this.readFile() ?? fresh), schemaVersion: SCHEMA_VERSION, nodeId, hlc };
-    const { renderings, platform: recorded, configVersion, guidanceVersion } = this.#slice(file);
+    const before = this.#slice(file);
     const slice: BranchSlice = {
+      ...before,
       cursor,
       ops,
       outbox,
-      renderings: { ...renderings, [this.platform]: components },
-      platform: this.platform === UNQUALIFIED_PLATFORM ? platform : recorded,
-      configVersion,
-      guidanceVersion,
+      renderings: { ...before.renderings, [this.platform]: components },
+      platform: this.platform === UNQUALIFIED_PLATFORM ? platform : before.platform,
     };
     const branch = this.activeBranch(file);
     const notes = noted && { ...file.notes, [branch]: { ...ownMember(file.notes, branch), ...noted } };
@@ -154,12 +153,12 @@ export class SyncIndex {
     const { units, ...noted } = ownMember(file.notes, base) ?? {};
     const isFromMain = base === DEFAULT_BRANCH;
     const start = isFromMain ? own : { ...main, cursor: '', ops: [], outbox: [...own.ops.map(asSent), ...own.outbox] };
-    const { configVersion, guidanceVersion } = file;
+    const versions = TEXT_KINDS.map((kind) => [`${kind}Version`, file[`${kind}Version`]] as const);
     const branches = {
       ...file.branches,
       // Nor must these be sent from the base as well, once that takes changes again.
       [base]: { ...own, cursor: '', ops: [], outbox: [] },
-      [name]: { ...start, configVersion, guidanceVersion },
+      [name]: { ...start, ...Object.fromEntries(versions) },
     };
     const notes = {
       ...file.notes,
@@ -203,22 +202,22 @@ export class SyncIndex {
     return isAnother;
   }
 
-  /** The version of `corvalen.yml` that was last agreed on. A branch that has none of its own agrees with "main". */
-  configVersion(): number {
-    return this.#agreedVersion('configVersion');
+  /** The version of a text that was last agreed on. A branch that has none of its own agrees with "main". */
+  textVersion(kind: TextKind): number {
+    const file = this.readFile();
+    if (!file) return 0;
+    const member = `${kind}Version` as const;
+    const own = this.activeBranch(file) === DEFAULT_BRANCH ? undefined : this.#slice(file)[member];
+    return own ?? file[member] ?? 0;
   }
 
-  setConfigVersion(version: number): void {
-    this.#agreeOn({ configVersion: version });
-  }
-
-  /** As `configVersion`, of the system guidance. */
-  guidanceVersion(): number {
-    return this.#agreedVersion('guidanceVersion');
-  }
-
-  setGuidanceVersion(version: number): void {
-    this.#agreeOn({ guidanceVersion: version });
+  /** Creates no file, which would take a node id with it. */
+  setTextVersion(kind: TextKind, version: number): void {
+    const file = this.readFile();
+    if (!file) return;
+    const versions = { [`${kind}Version`]: version };
+    const isDefault = this.activeBranch(file) === DEFAULT_BRANCH;
+    this.writeFile(isDefault ? { ...file, ...versions } : this.#withSlice(file, { ...this.#slice(file), ...versions }));
   }
 
   activeBranch(file: SyncFile): string {
@@ -266,21 +265,6 @@ export class SyncIndex {
     });
     const notes = mapValues(file.notes ?? {}, (note) => ({ ...note, units: change(note.units ?? {}) }));
     this.writeFile({ ...file, branches, notes });
-  }
-
-  #agreedVersion(document: 'configVersion' | 'guidanceVersion'): number {
-    const file = this.readFile();
-    if (!file) return 0;
-    const own = this.activeBranch(file) === DEFAULT_BRANCH ? undefined : this.#slice(file)[document];
-    return own ?? file[document] ?? 0;
-  }
-
-  /** Creates no file, which would take a node id with it. */
-  #agreeOn(versions: Pick<BranchSlice, 'configVersion' | 'guidanceVersion'>): void {
-    const file = this.readFile();
-    if (!file) return;
-    const isDefault = this.activeBranch(file) === DEFAULT_BRANCH;
-    this.writeFile(isDefault ? { ...file, ...versions } : this.#withSlice(file, { ...this.#slice(file), ...versions }));
   }
 }
 

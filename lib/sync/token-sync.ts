@@ -2,20 +2,21 @@
  * Brings `corvalen.yml`, the system guidance and the tokens of a branch in step with the cloud, in this order: the
  * first says which token documents there are.
  */
+
+import { TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
 import type { Reason } from '../../common/sync/reasons.ts';
 import type { TokenSyncReply } from '../../common/sync/token-operations.ts';
 import { isMissing, UnansweredError } from '../account/control-plane.ts';
-import { projectUuid, readCloudProjectLink } from '../cloud/project-link.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
 import { TEXT_NAMES } from '../cloud/texts.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
-import { CORVALEN_CONFIG_FILENAME, requireReadableConfig } from '../layout/corvalen-config.ts';
+import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { TEXT_FILES } from '../layout/root-files.ts';
 import { brokenReferences } from '../tokens/broken-references.ts';
 import type { Copy } from './copy.ts';
 import { besideGit, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
-import { configText, guidanceText } from './texts/project-texts.ts';
-import { fetchText, type SharedText, syncText, type TextPassEnd } from './texts/shared-text.ts';
+import { fetchText, syncText, type TextPassEnd } from './texts/shared-text.ts';
 import { fetchTokens, runTokenSync, type TokenPassEnd } from './tokens/token-pass.ts';
 import { undertake } from './undertaking.ts';
 
@@ -27,19 +28,19 @@ export async function syncTokens(copy: Copy): Promise<TokenSyncReply> {
       if (!(error instanceof UnansweredError || isPushRefusal(error)))
         console.warn(`[token-sync] ${name} sync failed:`, error);
     });
-    const texts = [...ends].flatMap(([file, end]) => (isPulled(end) ? [file] : []));
+    const pulled = TEXT_KINDS.filter((kind) => isPulled(ends.get(kind)));
     const { unsent, ...result } = await retryOnProjectChange(() => runTokenSync(copy)).catch((error): TokenPassEnd => {
       // Whoever shows the files has to hear of those that were written all the same.
-      if (texts.length === 0) throw error;
+      if (pulled.length === 0) throw error;
       return { pushed: 0, pulled: 0, written: [], unrepresentable: [], unsent: error };
     });
     // Its first one is named in the files that this machine writes for the users of the packages.
-    if (texts.includes(guidanceText.file)) await refreshConsumerGuidanceIfEnabled(copy.projectRoot);
+    if (pulled.includes('guidance')) await refreshConsumerGuidanceIfEnabled(copy.projectRoot);
     if (unsent) failures.push(unsent);
     tellUndeclared(result.unrepresentable);
     return {
       ...result,
-      texts,
+      texts: pulled.map((kind) => TEXT_FILES[kind]),
       ...(failures.length > 0 && { reasons: reasonsFor(failures) }),
     };
   };
@@ -54,8 +55,7 @@ async function syncTexts(copy: Copy, onFailure: (name: string, error: Error) => 
   prepare(copy);
   const failures: Error[] = [];
   const ends = await withEachText(
-    copy,
-    (text) => syncText(text, copy, () => requireOwnFiles(copy)),
+    (kind) => syncText(kind, copy, () => requireOwnFiles(copy)),
     (name, error) => {
       onFailure(name, error);
       if (!isMissing(error)) failures.push(error);
@@ -98,11 +98,11 @@ export function flushTokens(copy: Copy): Promise<{ tokensWritten: number; unsent
  */
 export async function fetchTokenCheckout(copy: Copy): Promise<() => Promise<void>> {
   prepare(copy);
-  const texts = await withEachText(copy, (text) => fetchText(text, copy), passOverMissing);
+  const texts = await withEachText((kind) => fetchText(kind, copy), passOverMissing);
   const writeTokens = await retryOnProjectChange(() => fetchTokens(copy));
   return async () => {
-    const ends = new Map<string, TextPassEnd>();
-    for (const [file, write] of texts) ends.set(file, await write());
+    const ends = new Map<TextKind, TextPassEnd>();
+    for (const [kind, write] of texts) ends.set(kind, await write());
     noteLayout(copy, ends);
     await writeTokens();
   };
@@ -114,27 +114,25 @@ function prepare({ projectRoot, index }: Copy): void {
   index.ensureFile();
 }
 
-/** Both in their order. Answers by file how they ended, leaving out what failed. */
+/** One after the other. Answers how they ended, leaving out what failed. */
 async function withEachText<End>(
-  { projectRoot, config }: Copy,
-  work: (text: SharedText) => Promise<End>,
+  work: (kind: TextKind) => Promise<End>,
   onFailure: (name: string, error: Error) => void,
-): Promise<Map<string, End>> {
-  const link = projectUuid(config.projectKey) ?? (await readCloudProjectLink(projectRoot));
-  const ends = new Map<string, End>();
-  for (const text of [configText(link), guidanceText]) {
+): Promise<Map<TextKind, End>> {
+  const ends = new Map<TextKind, End>();
+  for (const kind of TEXT_KINDS) {
     try {
-      ends.set(text.file, await retryOnProjectChange(() => work(text)));
+      ends.set(kind, await retryOnProjectChange(() => work(kind)));
     } catch (error) {
       if (error instanceof SyncPausedError) throw error;
-      onFailure(TEXT_NAMES[text.kind], error as Error);
+      onFailure(TEXT_NAMES[kind], error as Error);
     }
   }
   return ends;
 }
 
-function noteLayout({ stylesheets }: Copy, ends: ReadonlyMap<string, TextPassEnd>): void {
-  if (isPulled(ends.get(CORVALEN_CONFIG_FILENAME))) stylesheets.areOld = true;
+function noteLayout({ stylesheets }: Copy, ends: ReadonlyMap<TextKind, TextPassEnd>): void {
+  if (isPulled(ends.get('config'))) stylesheets.areOld = true;
 }
 
 const isPulled = (end: TextPassEnd | undefined) => end?.action === 'pulled';

@@ -1,3 +1,4 @@
+import { TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
 import {
   addVersion,
   type CloudBranch,
@@ -22,7 +23,7 @@ export interface UnitDifference {
 export interface Difference {
   units: UnitDifference[];
   tokenOps: StoredTokenOp[];
-  texts: ('config' | 'guidance')[];
+  texts: TextKind[];
 }
 
 export function differenceOf(from: CloudBranch, to: CloudBranch): Difference {
@@ -36,7 +37,7 @@ export function differenceOf(from: CloudBranch, to: CloudBranch): Difference {
   const known = new Set(to.tokenOps.map(identityOf));
   const tokenOps = from.tokenOps.filter((stored) => !known.has(identityOf(stored)));
   // Where both have changed a text, each keeps its own.
-  const texts = (['config', 'guidance'] as const).filter(
+  const texts = TEXT_KINDS.filter(
     (kind) => from[kind].yaml !== to[kind].yaml && !isAsBefore(from, to, kind) && isAsBefore(to, from, kind),
   );
   return { units, tokenOps, texts };
@@ -61,7 +62,7 @@ export function bring(
 }
 
 /** The texts that a branch had when it and its base were last brought in step. */
-const steps = new WeakMap<CloudBranch, Map<CloudBranch, Pick<CloudBranch, 'config' | 'guidance'>>>();
+const steps = new WeakMap<CloudBranch, Map<CloudBranch, Pick<CloudBranch, TextKind>>>();
 
 export function noteStep(one: CloudBranch, other: CloudBranch): void {
   for (const [branch, toOther] of [
@@ -73,7 +74,7 @@ export function noteStep(one: CloudBranch, other: CloudBranch): void {
   }
 }
 
-function isAsBefore(branch: CloudBranch, other: CloudBranch, kind: 'config' | 'guidance'): boolean {
+function isAsBefore(branch: CloudBranch, other: CloudBranch, kind: TextKind): boolean {
   return steps.get(branch)?.get(other)?.[kind] === branch[kind];
 }
 

@@ -10,6 +10,7 @@ import {
   type Shape,
   text,
 } from '../../common/contract/shapes.ts';
+import type { TextKind } from '../../common/sync/branches.ts';
 import type { CloudProject, CloudText } from './cloud-project.ts';
 import { type CloudRequest, type CloudServer, exactly, pushRefusal } from './cloud-server.ts';
 
@@ -40,7 +41,7 @@ export function serveTexts(cloud: CloudServer): void {
   serveText(cloud, 'guidance', 'summary', nullable(filled));
 }
 
-function serveText(cloud: CloudServer, kind: 'config' | 'guidance', about: string, shape: Shape<unknown>): void {
+function serveText(cloud: CloudServer, kind: TextKind, about: string, shape: Shape<unknown>): void {
   cloud.onBranch(`GET /${kind}`, (request) => ({ body: answerOf(request.project, textOf(request, kind)) }));
 
   cloud.onBranch(`PUT /${kind}`, (request) => {
@@ -61,7 +62,7 @@ function serveText(cloud: CloudServer, kind: 'config' | 'guidance', about: strin
   });
 }
 
-function textOf({ branch, path }: CloudRequest, kind: 'config' | 'guidance'): CloudText {
+function textOf({ branch, path }: CloudRequest, kind: TextKind): CloudText {
   if (path.includes('/branches/main/')) throw new Error('The texts of "main" are the project’s own.');
   return branch[kind];
 }

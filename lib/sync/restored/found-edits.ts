@@ -1,13 +1,15 @@
 /** What was changed in a copy since its sync last looked, and by whom: the studio, git or somebody else. */
+
 import { createHash } from 'node:crypto';
+import { TEXT_KINDS } from '../../../common/sync/branches.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { blobSha, type Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
 import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
+import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { LocalCopy } from '../copy.ts';
-import { configText, guidanceText } from '../texts/project-texts.ts';
 import { readEdited } from '../texts/shared-text.ts';
 import { type EditedToken, findEditedTokens, findTokensAsIn, tokensIn } from '../tokens/edited-tokens.ts';
 import { type Edit, findEditedUnits } from '../units/edited-units.ts';
@@ -15,11 +17,12 @@ import { type Edit, findEditedUnits } from '../units/edited-units.ts';
 export type FoundEdit = Edit | { id: string; name: string; token: EditedToken };
 
 export async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
-  const texts = [configText(null), guidanceText].map(async (text): Promise<Edit[]> => {
-    const edited = await readEdited(text, copy);
+  const texts = TEXT_KINDS.map(async (kind): Promise<Edit[]> => {
+    const edited = await readEdited(kind, copy);
     if (edited === null) return [];
+    const file = TEXT_FILES[kind];
     const changes = [{ known: edited.known, now: blobSha(edited.text) }];
-    return [{ id: `${text.file} ${edited.text}`, name: text.file, changes, contents: async () => [edited.text] }];
+    return [{ id: `${file} ${edited.text}`, name: file, changes, contents: async () => [edited.text] }];
   });
   const tokens = (await findEditedTokens(copy)).map((token) => {
     const { file, edit } = token;

@@ -4,11 +4,11 @@ import { ownMember } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { getActivePlatformContext } from '../../layout/platform-context.ts';
 import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { TEXT_FILES } from '../../layout/root-files.ts';
 import { openLibrary, projectDocsPlatform } from '../../library/library.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import { isFile } from '../../process/search-path.ts';
 import type { LocalCopy } from '../copy.ts';
-import { configText, guidanceText } from '../texts/project-texts.ts';
 import { findTokenPlaces } from '../tokens/token-scopes.ts';
 import { usableBase } from '../units/unit-decision.ts';
 
@@ -17,7 +17,7 @@ import { usableBase } from '../units/unit-decision.ts';
  * deleted here alone.
  */
 export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Promise<(path: string) => boolean> {
-  const paths = new Set<string>([configText(null).file, guidanceText.file]);
+  const paths = new Set(Object.values(TEXT_FILES));
   const add = (path: string | null) => path !== null && paths.add(portableRelative(projectRoot, path));
   const slice = ownMember(index.readFile()?.branches, DEFAULT_BRANCH);
   const docsPlatform = await projectDocsPlatform(projectRoot);

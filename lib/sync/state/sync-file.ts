@@ -1,7 +1,7 @@
 /** The form of `.corvalen/sync.json`, and how older ones are read. */
 import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { type BranchStanding, DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
+import { type BranchStanding, DEFAULT_BRANCH, type TextKind } from '../../../common/sync/branches.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
@@ -31,8 +31,11 @@ export interface KnownTokenOp extends ScopedTokenOp {
   isAdded?: boolean;
 }
 
+/** The version of each text that is kept whole. */
+export type TextVersions = { [Kind in TextKind as `${Kind}Version`]?: number | undefined };
+
 /** One branch's line of history. */
-export interface BranchSlice {
+export interface BranchSlice extends TextVersions {
   /** Where the token operations were read up to; empty from the start. */
   cursor: string;
   /** The last one on each token that the cloud has sent. */
@@ -42,21 +45,16 @@ export interface BranchSlice {
   renderings: Record<string, ComponentBases>;
   /** The platform whose library the unqualified rendering holds. */
   platform?: string | undefined;
-  configVersion?: number | undefined;
-  guidanceVersion?: number | undefined;
 }
 
-/** Top-level members that aren't listed here survive every write. */
-export interface SyncFile {
+/** Top-level members that aren't listed here survive every write. The versions of texts are those agreed on "main". */
+export interface SyncFile extends TextVersions {
   schemaVersion: typeof SCHEMA_VERSION;
   nodeId: string;
   hlc: Hlc;
   /** The installation and the folder that the node id was drawn for, as a hash. */
   home?: string | undefined;
   projectId?: string | undefined;
-  /** Agreed on "main", as is the guidance's. */
-  configVersion?: number | undefined;
-  guidanceVersion?: number | undefined;
   /** That the files on disk belong to. */
   branch: string;
   branches: Record<string, BranchSlice>;

@@ -1,39 +1,42 @@
-/** The two documents of a project that travel as whole texts. */
+/** The documents of a project that travel as whole texts. */
 import { parse } from 'yaml';
-import { SYSTEM_GUIDANCE_FILENAME } from '../../../common/project/system-guidance.ts';
+import type { TextKind } from '../../../common/sync/branches.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { isRecord } from '../../../common/values/records.ts';
-import { applyCloudProjectLink } from '../../cloud/project-link.ts';
+import { applyCloudProjectLink, projectUuid, readCloudProjectFrom } from '../../cloud/project-link.ts';
 import { summarizeGuidanceForAgent } from '../../guidance/guidance-summary.ts';
 import { normalizeGuidance } from '../../guidance/system-guidance.ts';
-import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { overlayLayers } from '../../layout/sync-documents.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { modeMediaGuard } from '../../layout/token-paths.ts';
-import type { SharedText } from './shared-text.ts';
 
-/** Every copy that is written here keeps this folder's own link to its cloud project. */
-export function configText(link: string | null): SharedText {
-  return {
-    kind: 'config',
-    file: CORVALEN_CONFIG_FILENAME,
-    about: (projectRoot, text) => ({ token_layout: toWireLayout(resolveTokenLayout(projectRoot, declared(text))) }),
-    landed(text) {
-      const config = parse(text, { logLevel: 'error' });
-      if (config !== null && !isRecord(config)) throw new Error('Its top level is no mapping.');
-      return link === null ? text : applyCloudProjectLink(text, link);
-    },
-  };
+interface ProjectText {
+  /** A project can do without it. */
+  isOptional?: boolean;
+  /** What the cloud wants to know of a text that it gets. */
+  about(projectRoot: string, text: string): Record<string, unknown>;
+  /** The cloud's text as it is to stand here in place of `local`. Fails for one that nobody could read here. */
+  landed(text: string, local: string | null, projectKey: string): string;
 }
 
-export const guidanceText: SharedText = {
-  kind: 'guidance',
-  isOptional: true,
-  file: SYSTEM_GUIDANCE_FILENAME,
-  about: (_, text) => ({ summary: summaryForYaml(text) }),
-  landed(text) {
-    parse(text, { logLevel: 'error' });
-    return text;
+export const PROJECT_TEXTS: Record<TextKind, ProjectText> = {
+  config: {
+    about: (projectRoot, text) => ({ token_layout: toWireLayout(resolveTokenLayout(projectRoot, declared(text))) }),
+    landed(text, local, projectKey) {
+      const config = parse(text, { logLevel: 'error' });
+      if (config !== null && !isRecord(config)) throw new Error('Its top level is no mapping.');
+      // Every one that is written here keeps this folder's own link to its cloud project.
+      const link = projectUuid(projectKey) ?? readCloudProjectFrom(local ?? '');
+      return link === null ? text : applyCloudProjectLink(text, link);
+    },
+  },
+  guidance: {
+    isOptional: true,
+    about: (_, text) => ({ summary: summaryForYaml(text) }),
+    landed(text) {
+      parse(text, { logLevel: 'error' });
+      return text;
+    },
   },
 };
 
