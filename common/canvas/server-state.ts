@@ -8,9 +8,8 @@ export interface CanvasServerState {
   url: string | null;
   /** The sentence to show for "error" and "unsupported". */
   reason: string | null;
+  /** Nothing can start before the library's packages are installed. */
+  lacksPackages?: boolean | undefined;
   /** The newest lines of its output. */
   logs: string[];
 }
-
-/** The reason in a clone whose packages were never installed. */
-export const CANVAS_LACKS_VITE = "The canvas runs on the library's own Vite, and this library has none installed.";

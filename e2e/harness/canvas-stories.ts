@@ -12,12 +12,13 @@ export default { resolve: { alias: { '@': resolve('src') } } };
   'assets/two words.txt': 'As it is',
   '.storybook/preview.tsx': `import { useEffect } from 'storybook/preview-api';
 import './preview.css';
+global.greeting = 'loaded';
 export default {
   globalTypes: {
     theme: { toolbar: { title: 'Theme', items: [{ value: 'light', title: 'Light' }, { value: 'dark', title: 'Dark' }] } },
   },
   initialGlobals: { theme: 'light' },
-  loaders: [async () => ({ greeting: 'loaded' })],
+  loaders: [async () => ({ greeting: global.greeting })],
   decorators: [
     (Story, { globals, loaded }) => {
       useEffect(() => {

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { findPackageJSON } from 'node:module';
 import { dirname, join } from 'node:path';
+import { lt } from 'semver';
 import {
   conventionText,
   conventionValue,
@@ -57,12 +58,32 @@ export function resolveFrameworkPackage(libraryDir: string, conventions: Platfor
 }
 
 function canRenderStories(libraryDir: string, name: string): boolean {
-  const folder = findPackageDir(libraryDir, name);
-  if (folder === null) return false;
+  if (findPackageDir(libraryDir, name) === null) return false;
   // Before Storybook 9 it left that to @storybook/react, which it brings along.
-  if (name !== '@storybook/react-vite') return true;
-  const { version } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { version: string };
-  return Number.parseInt(version, 10) >= 9;
+  return name !== '@storybook/react-vite' || Number.parseInt(installedVersion(libraryDir, name) ?? '', 10) >= 9;
+}
+
+/** The first versions that can show a story outside of Storybook's own page, with their names for people. */
+const OLDEST_STORYBOOK = '8.2.0';
+const OLDEST: [packageName: string, name: string, version: string][] = [
+  ['vite', 'Vite', '5.0.0'],
+  ['react-dom', 'React', '18.0.0'],
+];
+
+/** What to tell whoever has packages that are too old for the canvas; null when all will do. */
+export function outdatedPackage(libraryDir: string, frameworkPackage: string): string | null {
+  for (const [packageName, name, oldest] of [[frameworkPackage, 'Storybook', OLDEST_STORYBOOK] as const, ...OLDEST]) {
+    const version = installedVersion(libraryDir, packageName);
+    if (version === null || !lt(version, oldest)) continue;
+    return `The canvas needs ${name} ${oldest.replace(/(\.0)+$/, '')} or later, and this library has ${version}. Its own Storybook shows its stories.`;
+  }
+  return null;
+}
+
+function installedVersion(libraryDir: string, name: string): string | null {
+  const folder = findPackageDir(libraryDir, name);
+  if (folder === null) return null;
+  return (JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8')) as { version?: string }).version ?? null;
 }
 
 /** Where the platform says that its stories are; null when it leaves that to its Storybook. */

@@ -8,6 +8,7 @@ import { writeCanvasRuntime } from './canvas-files.ts';
 const packages = (...names: string[]) =>
   Object.fromEntries(names.map((name) => [`node_modules/${name}/package.json`, { name, version: '10.0.0' }]));
 const INSTALLED = { 'package.json': {}, ...packages('vite', '@storybook/react-vite') };
+const old = (name: string) => ({ [`node_modules/${name}/package.json`]: { name, version: '7.6.24' } });
 const write = (library: Project, conventions = {}) =>
   writeCanvasRuntime(library.root, conventions, resolveTemplatePath('canvas'));
 
@@ -29,6 +30,7 @@ test('puts the page into the library with what its platform says, in place of an
   expect(JSON.parse(config.slice(config.indexOf('= {') + 2, config.indexOf('};') + 1))).toEqual({
     framework: 'react',
     dsLibDir: library.root,
+    home: library.root,
     runtimeDir,
     storybookConfigDir: library.at('.storybook'),
     frameworkPackage: '@storybook/react-vite',
@@ -55,6 +57,24 @@ test.each(['', '# Gener'])('takes up a page of which the disk had room for a par
   expect(await library.files('.corvalen/canvas')).not.toContain('.gitignore.corvalen.tmp');
 });
 
+test('lies with the packages for the stories, where a Storybook beside the library has them', async () => {
+  const project = await freshProject({
+    'packages/ui/package.json': {},
+    'apps/docs/package.json': {},
+    'apps/docs/vite.config.ts': '',
+    ...Object.fromEntries(
+      Object.entries(packages('vite', '@storybook/react-vite')).map(([path, text]) => [`apps/docs/${path}`, text]),
+    ),
+  });
+  const conventions = { storybook: { cwd: '../../apps/docs' } };
+  const { home } = await writeCanvasRuntime(project.at('packages/ui'), conventions, resolveTemplatePath('canvas'));
+  expect(home).toBe(project.at('apps/docs'));
+  const config = await project.text('apps/docs/.corvalen/canvas/vite.config.mjs');
+  expect(config).toContain(`"dsLibDir": "${project.at('packages/ui')}"`);
+  expect(config).toContain(`"libraryViteConfig": "${project.at('apps/docs/vite.config.ts')}"`);
+  expect(await project.files('packages')).toEqual(['ui/package.json']);
+});
+
 test('leaves alone what others have put there', async () => {
   const notes = { '.corvalen/canvas/notes.md': 'Mine' };
   const library = await freshProject({ ...INSTALLED, ...notes, '.corvalen/.gitignore': 'cache\n' });
@@ -75,6 +95,17 @@ test.each<[string, Record<string, object>, object, string]>([
     'this library has neither installed',
   ],
   ['another framework', INSTALLED, { framework: 'vue' }, 'this platform is vue'],
+  [
+    'a Storybook that is too old',
+    {
+      ...INSTALLED,
+      'node_modules/@storybook/react-vite/package.json': { version: '9.0.0' },
+      ...old('@storybook/react'),
+    },
+    { storybook: { frameworkPackage: '@storybook/react' } },
+    'The canvas needs Storybook 8.2 or later, and this library has 7.6.24.',
+  ],
+  ['a React that is too old', { ...INSTALLED, ...old('react-dom') }, {}, 'The canvas needs React 18 or later'],
 ])('%s is refused, and stays as it is', async (_, files, conventions, sentence) => {
   const library = await freshProject(files);
   await expect(write(library, conventions)).rejects.toThrow(sentence);

@@ -1,20 +1,22 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
-import { CANVAS_LACKS_VITE } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
+import { isWithin } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import {
   canvasFramework,
   canvasUnsupportedReason,
   declaredStories,
   findPackageDir,
+  outdatedPackage,
   resolveFrameworkPackage,
   storyFolders,
 } from './canvas-conventions.ts';
+import { isInstalled } from './storybook-command.ts';
 
 /** Both sides of the canvas go by them. */
 const SHARED = ['protocol.ts', 'class-names.ts'];
@@ -26,46 +28,72 @@ const STORIES_MODULE = join('src', 'stories.generated.ts');
 /** What the canvas has there beside its page. */
 const OTHERS = ['.gitignore', STORIES_MODULE];
 
-export function canvasRuntimeDir(libraryDir: string): string {
-  return join(libraryDir, '.corvalen', 'canvas');
+export function canvasRuntimeDir(home: string): string {
+  return join(home, '.corvalen', 'canvas');
+}
+
+/** As in a fresh clone. */
+export class PackagesMissingError extends Error {}
+
+/**
+ * Where the packages and settings are that the stories need: with the library, unless its Storybook is a package of its
+ * own beside it.
+ */
+function canvasHome(libraryDir: string, conventions: PlatformConventions): string {
+  const storybook = storybookCwd(libraryDir, conventions);
+  const isBeside = !isWithin(libraryDir, storybook) && !isWithin(storybook, libraryDir);
+  return isBeside && existsSync(join(storybook, 'package.json')) ? storybook : libraryDir;
 }
 
 /**
- * Puts the canvas page into a component library, in place of an earlier one. Answers where it is, and the library's own
- * Vite, which serves it. Fails with the sentence to show.
+ * Puts the canvas page into a component library, in place of an earlier one. Answers where it is, the library's own
+ * Vite, which serves it, and the folder to start that in. Fails with the sentence to show.
  */
 export async function writeCanvasRuntime(
   libraryDir: string,
   conventions: PlatformConventions,
   templatesDir: string,
-): Promise<{ runtimeDir: string; viteDir: string }> {
+): Promise<{ runtimeDir: string; viteDir: string; home: string }> {
   const unsupported = canvasUnsupportedReason(conventions);
   if (unsupported) throw new Error(unsupported);
   if (!existsSync(join(libraryDir, 'package.json'))) throw new Error(`No component library at ${libraryDir}.`);
-  const viteDir = findPackageDir(libraryDir, 'vite');
-  if (!viteDir) throw new Error(CANVAS_LACKS_VITE);
-  const frameworkPackage = resolveFrameworkPackage(libraryDir, conventions);
+  const home = canvasHome(libraryDir, conventions);
+  const viteDir = findPackageDir(home, 'vite');
+  // A library that another bundler builds has none either.
+  if (!viteDir) {
+    const reason = "The canvas runs on the library's own Vite, and this library has none installed.";
+    throw new (isInstalled(home) ? Error : PackagesMissingError)(reason);
+  }
+  const frameworkPackage = resolveFrameworkPackage(home, conventions);
   if (!frameworkPackage) {
     throw new Error(
       "The canvas renders stories through Storybook's React package (@storybook/react-vite or @storybook/react), and this library has neither installed.",
     );
   }
-  const runtimeDir = canvasRuntimeDir(libraryDir);
-  const options = canvasConfigOptions(libraryDir, conventions, frameworkPackage);
+  const outdated = outdatedPackage(home, frameworkPackage);
+  if (outdated) throw new Error(outdated);
+  const runtimeDir = canvasRuntimeDir(home);
+  const options = canvasConfigOptions(libraryDir, home, conventions, frameworkPackage);
   const files = await canvasFiles(templatesDir, options);
   await claim(runtimeDir, [...files.keys(), ...OTHERS]);
   await keepOutOfGit(dirname(runtimeDir));
   await replaceFiles(runtimeDir, files);
-  return { runtimeDir, viteDir };
+  return { runtimeDir, viteDir, home };
 }
 
 /** What the canvas's Vite configuration is told. Its keys are part of that file's format. */
-function canvasConfigOptions(libraryDir: string, conventions: PlatformConventions, frameworkPackage: string) {
-  const configs = ['ts', 'mts', 'js', 'mjs', 'cts', 'cjs'].map((ending) => join(libraryDir, `vite.config.${ending}`));
+function canvasConfigOptions(
+  libraryDir: string,
+  home: string,
+  conventions: PlatformConventions,
+  frameworkPackage: string,
+) {
+  const configs = ['ts', 'mts', 'js', 'mjs', 'cts', 'cjs'].map((ending) => join(home, `vite.config.${ending}`));
   return {
     framework: canvasFramework(conventions),
     dsLibDir: libraryDir,
-    runtimeDir: canvasRuntimeDir(libraryDir),
+    home,
+    runtimeDir: canvasRuntimeDir(home),
     storybookConfigDir: join(storybookCwd(libraryDir, conventions), '.storybook'),
     frameworkPackage,
     libraryViteConfig: configs.find((file) => existsSync(file)) ?? null,

@@ -70,6 +70,29 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
   expect(await isListening(ports.react ?? 0)).toBe(false);
 });
 
+test('starts anew when platform.yml says other things', async () => {
+  const { project, ports } = await projectOf(['react']);
+  const { start, children } = serve(project);
+  await start('react');
+  await project.lay({
+    'platforms/react/platform.yml': { name: 'Web', canvas: { baseUrl: `http://localhost:${ports.react}` } },
+  });
+  expect((await start('react')).status).toBe('running');
+  expect(children.length).toBe(2);
+  await project.lay({ 'platforms/react/platform.yml': 'name: [' });
+  expect((await start('react')).status).toBe('running');
+  expect(children.length).toBe(2);
+});
+
+test("tells a library that another bundler builds from one whose packages aren't there", async () => {
+  const project = await freshProject({ [`${library('react')}/package.json`]: {} });
+  const { start } = serve(project);
+  const reason = "The canvas runs on the library's own Vite, and this library has none installed.";
+  expect(await start('react')).toMatchObject({ status: 'error', reason, lacksPackages: true });
+  await project.lay({ [`${library('react')}/node_modules/storybook/package.json`]: { name: 'storybook' } });
+  expect(await start('react')).toMatchObject({ status: 'error', reason, lacksPackages: undefined });
+});
+
 test('of three platforms asked for at once the first and the last are started, and one asked for twice once', async () => {
   const { project } = await projectOf(['a', 'b', 'c']);
   const { start, states } = serve(project);

@@ -10,7 +10,7 @@ import { failureText } from '../../common/text/failure-text.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { endChild } from '../process/children.ts';
 import { canvasUnsupportedReason } from './canvas-conventions.ts';
-import { writeCanvasRuntime } from './canvas-files.ts';
+import { PackagesMissingError, writeCanvasRuntime } from './canvas-files.ts';
 import { chooseCanvasPort, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
 import { plainText } from './terminal-text.ts';
@@ -20,7 +20,14 @@ const START_LIMIT_MS = 60_000;
 const ANSWER_LIMIT_MS = 2000;
 const BETWEEN_LOOKS_MS = 400;
 
-const STOPPED: CanvasServerState = { status: 'stopped', platformId: null, url: null, reason: null, logs: [] };
+const STOPPED: CanvasServerState = {
+  status: 'stopped',
+  platformId: null,
+  url: null,
+  reason: null,
+  lacksPackages: undefined,
+  logs: [],
+};
 
 export interface CanvasServerOptions {
   /** Starts a script in a folder, with its output readable. */
@@ -42,6 +49,8 @@ export class CanvasServer {
   #wanted: string | null = null;
   /** What the child serves. */
   #served: string | null = null;
+  /** What `platform.yml` said when it was started. */
+  #settings = '';
   #child: ChildProcess | null = null;
 
   constructor(options: CanvasServerOptions) {
@@ -85,28 +94,35 @@ export class CanvasServer {
   }
 
   async #launch(key: string, platformsDir: string, platformId: string, overtaken: AbortSignal): Promise<void> {
-    if (this.#served === key && this.#child && this.#state.status === 'running') return;
+    if (this.#served === key && this.#child && this.#state.status === 'running') {
+      const now = await this.#options.readConventions(platformsDir, platformId).then(JSON.stringify, () => null);
+      // With a mistake in the file, what it said before still holds.
+      if (now === null || now === this.#settings) return;
+    }
     await this.#end();
     this.#served = key;
     this.#change({ ...STOPPED, status: 'starting', platformId });
     try {
       const conventions = await this.#options.readConventions(platformsDir, platformId);
+      this.#settings = JSON.stringify(conventions);
       const unsupported = canvasUnsupportedReason(conventions);
       if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
       const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
-      const { runtimeDir, viteDir } = await writeCanvasRuntime(libraryDir, conventions, this.#options.templatesDir);
+      const { templatesDir } = this.#options;
+      const { runtimeDir, viteDir, home } = await writeCanvasRuntime(libraryDir, conventions, templatesDir);
       let url: string | null = null;
       while (!url && !overtaken.aborted) {
         const port = await chooseCanvasPort(conventions);
         const args = ['--config', join(runtimeDir, 'vite.config.mjs'), '--port', String(port), '--strictPort'];
-        // In the library: Tailwind and many settings go by the folder that a tool was started in.
-        const child = this.#options.spawnNode(join(viteDir, 'bin', 'vite.js'), args, libraryDir);
+        // Tailwind and many settings go by the folder that a tool was started in.
+        const child = this.#options.spawnNode(join(viteDir, 'bin', 'vite.js'), args, home);
         url = await this.#serve(child, port, overtaken);
       }
       if (url) this.#change({ status: 'running', url });
     } catch (error) {
       await this.#end();
-      this.#change({ status: 'error', reason: failureText(error) });
+      const lacksPackages = error instanceof PackagesMissingError || undefined;
+      this.#change({ status: 'error', reason: failureText(error), lacksPackages });
     }
   }
 

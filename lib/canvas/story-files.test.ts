@@ -83,6 +83,20 @@ export { a as Last, b as default, b as 'A name' };`;
   expect(namedExportOrder(parseAst(code))).toEqual(['Zebra', 'Ant', 'Made', 'Last', 'A name']);
 });
 
+test("lends the settings of Storybook what they have there, and says why they can't be read", async () => {
+  const library = await freshProject({
+    'package.json': { type: 'module' },
+    'ui/a.css': '',
+    // As Vite 5 to 7 compile a plain call.
+    'fine/main.js': 'const found = globalThis.require.resolve("../ui/a.css"); export default { stories: [found] };',
+    'broken/main.js': 'throw new Error("No network today"); export default {};',
+  });
+  const read = (folder: string) => readStorybookMain({ command: 'serve', mode: 'development' }, library.at(folder));
+  expect((await read('fine')).settings).toEqual({ stories: [library.at('ui/a.css')] });
+  expect(await read('broken')).toMatchObject({ settings: {}, fault: { message: 'No network today' } });
+  expect(globalThis).not.toHaveProperty('require');
+});
+
 test('reads what Storybook serves beside the stories, as people write it', async () => {
   const library = await freshProject({ 'brand/dot.svg': '', 'public/a.svg': '' });
   const entries = ['../public', '../brand:/img/', { from: '../brand', to: 'logos' }, '../brand/dot.svg', '../gone'];

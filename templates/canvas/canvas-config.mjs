@@ -20,6 +20,7 @@ const DESCRIPTIONS = '@storybook/react/dist/entry-preview-docs.mjs';
  * @typedef {object} CanvasOptions
  * @property {string} framework
  * @property {string} dsLibDir The component library.
+ * @property {string} home Where its Storybook has its packages and settings, mostly the library itself.
  * @property {string} runtimeDir The folder of this file.
  * @property {string} storybookConfigDir
  * @property {string} frameworkPackage
@@ -35,11 +36,11 @@ const DESCRIPTIONS = '@storybook/react/dist/entry-preview-docs.mjs';
  * @returns {Promise<import('vite').UserConfig>}
  */
 export async function createCanvasConfig(env, options) {
-  const { dsLibDir, runtimeDir, storybookConfigDir, frameworkPackage } = options;
+  const { dsLibDir, home, runtimeDir, storybookConfigDir, frameworkPackage } = options;
   const main = await readStorybookMain(env, storybookConfigDir);
   const declaredConfig = declaredViteConfig(main.settings, storybookConfigDir);
   const viteConfigFile = declaredConfig ?? options.libraryViteConfig;
-  const own = await loadViteConfig(env, viteConfigFile, dsLibDir);
+  const own = await loadViteConfig(env, viteConfigFile, home);
   const { build, test, root, base, server, preview, cacheDir, plugins, publicDir, envDir, ...kept } =
     /** @type {import('vite').UserConfig & { test?: unknown }} */ (
       await withStorybookSettings(own, main.settings, options)
@@ -49,27 +50,26 @@ export async function createCanvasConfig(env, options) {
   const shown = found.specifiers.map(({ directory, files }) => `${portable(relative(dsLibDir, directory))}/${files}`);
   console.log(`[corvalen-canvas] Stories from ${found.source}: ${shown.join(', ')}`);
 
-  const hasAxe = hasPackage(dsLibDir, 'axe-core');
+  const hasAxe = hasPackage(home, 'axe-core');
   // Storybook 8 adds it to its own pages, but not to stories that are composed elsewhere.
-  const has = (/** @type {string} */ part) =>
-    hasPackage(dsLibDir, '@storybook/react', `dist/entry-preview-${part}.mjs`);
+  const has = (/** @type {string} */ part) => hasPackage(home, '@storybook/react', `dist/entry-preview-${part}.mjs`);
   const descriptions = has('docs') && !has('argtypes') ? DESCRIPTIONS : null;
   const staticFiles = staticEntries(main.settings.staticDirs, storybookConfigDir);
-  const ownFolder = `/${portable(relative(dsLibDir, runtimeDir))}/`;
+  const ownFolder = `/${portable(relative(home, runtimeDir))}/`;
   const libraryPlugins = (await withFrameworkPlugin(await flatten(plugins), options)).map((plugin) =>
     describingOnlyLibrary(plugin, ownFolder),
   );
   const { envPrefix = 'VITE_' } = kept;
   return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
-    root: dsLibDir,
+    root: home,
     base: '/',
     // The library's root has a page of its own.
     appType: 'custom',
-    publicDir: publicDir === false ? false : resolve(dsLibDir, publicDir || 'public'),
-    envDir: resolve(dsLibDir, envDir || '.'),
+    publicDir: publicDir === false ? false : resolve(home, publicDir || 'public'),
+    envDir: resolve(home, envDir || '.'),
     envPrefix: [envPrefix, 'STORYBOOK_'].flat(),
-    cacheDir: join(dsLibDir, 'node_modules', '.vite-corvalen-canvas'),
+    cacheDir: join(home, 'node_modules', '.vite-corvalen-canvas'),
     plugins: [
       staticPlugin(staticFiles),
       ...libraryPlugins,
@@ -77,9 +77,9 @@ export async function createCanvasConfig(env, options) {
       exportOrderPlugin(),
       faultPlugin(options),
       missedChangesPlugin(),
-      storyListPlugin(options, found.specifiers, previewFile),
+      storyListPlugin(options, found.specifiers, previewFile, main),
       pagePlugin(options),
-      settingsPlugin([viteConfigFile, main.file], dsLibDir, hasAxe),
+      settingsPlugin([viteConfigFile, main.file], home, hasAxe),
     ],
     resolve: {
       // Packages and projects put stand-ins for their services under these. Vite 5 adds its own by itself.
@@ -100,10 +100,11 @@ export async function createCanvasConfig(env, options) {
         allow: [
           runtimeDir,
           dsLibDir,
+          home,
           storybookConfigDir,
           ...found.specifiers.map(({ directory }) => directory),
           ...staticFiles.map(({ path }) => path),
-          vite.searchForWorkspaceRoot(dsLibDir),
+          vite.searchForWorkspaceRoot(home),
         ],
         // A story could read them and send them away. What follows the studio's own are Vite's, newest version.
         deny: [...options.secretFiles, '.yarnrc.yml', '*.{crt,pem,key,p12,pfx,cer,der}', '**/.git/**'],
@@ -126,18 +127,18 @@ export async function createCanvasConfig(env, options) {
  * What is read only when the server starts may change while it runs: the library's settings, and whether it has
  * axe-core. Package managers then write its package.json.
  * @param {(string | null)[]} files
- * @param {string} dsLibDir
+ * @param {string} home
  * @param {boolean} hadAxe
  * @returns {import('vite').Plugin}
  */
-function settingsPlugin(files, dsLibDir, hadAxe) {
+function settingsPlugin(files, home, hadAxe) {
   const read = files.flatMap((file) => (file ? vite.normalizePath(resolve(file)) : []));
   return {
     name: 'corvalen-canvas:settings',
     configureServer(server) {
       server.watcher.add(read);
       server.watcher.on('change', (file) => {
-        const hasNewAxe = basename(file) === 'package.json' && !hadAxe && hasPackage(dsLibDir, 'axe-core');
+        const hasNewAxe = basename(file) === 'package.json' && !hadAxe && hasPackage(home, 'axe-core');
         if (hasNewAxe || read.includes(vite.normalizePath(file))) void server.restart();
       });
     },
@@ -147,13 +148,13 @@ function settingsPlugin(files, dsLibDir, hadAxe) {
 /**
  * @param {import('vite').ConfigEnv} env
  * @param {string | null} file
- * @param {string} dsLibDir
+ * @param {string} home
  * @returns {Promise<import('vite').UserConfig>}
  */
-async function loadViteConfig(env, file, dsLibDir) {
+async function loadViteConfig(env, file, home) {
   if (!file) return {};
   try {
-    return (await vite.loadConfigFromFile(env, file, dsLibDir, 'silent'))?.config ?? {};
+    return (await vite.loadConfigFromFile(env, file, home, 'silent'))?.config ?? {};
   } catch (error) {
     console.warn(`[corvalen-canvas] Ignoring ${file}: ${messageOf(error)}`);
     return {};
@@ -193,9 +194,9 @@ function describingOnlyLibrary(plugin, ownFolder) {
  * @param {import('vite').Plugin[]} plugins
  * @param {CanvasOptions} options
  */
-async function withFrameworkPlugin(plugins, { framework, dsLibDir }) {
+async function withFrameworkPlugin(plugins, { framework, home }) {
   const isServed = framework !== 'react' || plugins.some(({ name }) => name?.startsWith('vite:react'));
-  if (isServed || !hasPackage(dsLibDir, '@vitejs/plugin-react')) return plugins;
+  if (isServed || !hasPackage(home, '@vitejs/plugin-react')) return plugins;
   const { default: react } = await import('@vitejs/plugin-react');
   return [...plugins, ...(await flatten(react()))];
 }

@@ -6,10 +6,10 @@ import { portable, readText } from './paths.mjs';
  * @param {import('./canvas-config.mjs').CanvasOptions} options
  * @returns {import('vite').Plugin}
  */
-export function pagePlugin({ dsLibDir, runtimeDir, storybookConfigDir }) {
+export function pagePlugin({ home, runtimeDir, storybookConfigDir }) {
   const own = (/** @type {string} */ name) => readText(join(runtimeDir, name));
   const project = (/** @type {string} */ name) => readText(join(storybookConfigDir, name));
-  const scripts = `/${portable(relative(dsLibDir, runtimeDir))}/src/`;
+  const scripts = `/${portable(relative(home, runtimeDir))}/src/`;
   return {
     name: 'corvalen-canvas:page',
     configureServer: (server) => () => {

@@ -71,13 +71,13 @@ async function findFault(server, url, seen = new Set()) {
 
 /**
  * Every compiler puts the file's name and the lines around the fault into its message in a way of its own.
- * @param {import('vite').Rollup.RollupError} fault
+ * @param {{ message: string } & Partial<import('vite').Rollup.RollupError>} fault
  * @param {string} dsLibDir
  */
 export function describeFault({ message, frame, id, loc }, dsLibDir) {
   const path = id?.replace(/\?.*$/, '');
   const [first = '', ...rest] = stripVTControlCharacters(message)
-    .replace(/^Transform failed with \d+ errors?:\s*/, '')
+    .replace(/^(Transform|Build) failed with \d+ errors?:\s*/, '')
     .replaceAll(path || '\0', '')
     .split('\n');
   const line = loc?.line ?? /:(\d+):\d+ \]/.exec(rest[0] ?? '')?.[1];

@@ -9,6 +9,7 @@ import { firstFile, messageOf, readText } from './paths.mjs';
  * @typedef {object} StorybookMain
  * @property {string | null} file
  * @property {StorybookSettings} settings Empty for a file that is missing or can't be loaded.
+ * @property {Error} [fault] Why it can't.
  */
 
 /**
@@ -26,12 +27,17 @@ import { firstFile, messageOf, readText } from './paths.mjs';
 export async function readStorybookMain(env, configDir) {
   const file = firstFile(configDir, 'main', ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs']);
   if (!file) return { file, settings: {} };
+  // Storybook lends it to every such file. Up to version 9 its own set-up has modules call it, which have none.
+  const lent = { configurable: true, value: createRequire(file) };
+  Object.defineProperty(globalThis, 'require', lent);
   try {
     const loaded = await loadConfigFromFile(env, file, configDir, 'silent');
     return { file, settings: /** @type {StorybookSettings} */ (loaded?.config ?? {}) };
   } catch (error) {
     console.warn(`[corvalen-canvas] Could not read ${file}: ${messageOf(error)}`);
-    return { file, settings: {} };
+    return { file, settings: {}, fault: /** @type {Error} */ (error) };
+  } finally {
+    Reflect.deleteProperty(globalThis, 'require');
   }
 }
 

@@ -2,7 +2,7 @@ import { flushSync } from 'react-dom';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../common/canvas/protocol.ts';
-import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../common/canvas/server-state.ts';
+import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { Rectangle } from '../../common/desktop/desktop-shell.ts';
 import type { PlatformJobNews } from '../../common/platforms/platform-job.ts';
 import { agentRun, reset } from '../agent/run.ts';
@@ -295,7 +295,7 @@ test('a canvas without the library’s packages has them installed, and then sta
   answers.createPlatform = () => ({ ok: true, jobId: 'one' });
   answers.listPlatforms = () => ({ active: 'react', platforms: [react], enabled: [], enabledDeclared: false });
   standInDesktop(answers, { onPlatformJobEvent, onCanvasEvent: () => () => {}, onStorybookEvent: () => () => {} });
-  start = () => ({ ...STATE, status: 'error', reason: CANVAS_LACKS_VITE });
+  start = () => ({ ...STATE, status: 'error', lacksPackages: true });
   mount(<Studio />);
   await expect.element(page.getByText('The canvas isn’t running')).toBeVisible();
   await userEvent.click(button('Install packages'));

@@ -2,7 +2,6 @@ import { reactAdapter } from './adapters/react.ts';
 import { tryAgain } from './endless-files.ts';
 import { startCanvasRuntime } from './runtime.ts';
 import * as stories from './stories.generated.ts';
-import { importPathOf } from './story-index.ts';
 
 const canvas = startCanvasRuntime({ adapter: reactAdapter, ...stories });
 
@@ -25,8 +24,7 @@ if (import.meta.hot) {
   import.meta.hot.accept('./stories.generated.ts', (changed) => {
     if (changed) void canvas.listStories(changed as unknown as typeof stories);
   });
-  import.meta.hot.on('corvalen-canvas:changed', (paths: string[]) => {
-    const importPaths = paths.map((path) => importPathOf(path, stories.libraryRoot));
+  import.meta.hot.on('corvalen-canvas:changed', (importPaths: string[]) => {
     if (tryAgain(importPaths)) void storiesNow().then(canvas.listStories);
   });
   // An edit can break a file that was loaded before, or mend one that wasn't.

@@ -179,7 +179,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
 
   const start = async () => {
     const first = filesOf(source, decodeURIComponent(location.hash.slice(1)));
-    if (first.specifiers.some(({ modules }) => Object.keys(modules).length > 0)) {
+    if (first.files.length > 0) {
       await listStories(first, { hasMore: true });
       await Promise.race([shown.promise, new Promise((resolve) => setTimeout(resolve, FIRST_STORY_MS))]);
     }

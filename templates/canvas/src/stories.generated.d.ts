@@ -1,6 +1,6 @@
 /** For the compiler only: the file is written when Vite starts. */
 import type { StorySource } from './story-index.ts';
 
-export const specifiers: StorySource['specifiers'];
-export const libraryRoot: StorySource['libraryRoot'];
+export const files: StorySource['files'];
 export const loadPreview: StorySource['loadPreview'];
+export const failures: StorySource['failures'];

@@ -18,16 +18,21 @@ import {
   storyTitle,
 } from './protocol.ts';
 
-/** What the generated stories module tells. Paths are relative to it. */
+interface ListedFile {
+  /** Relative to the library. */
+  importPath: string;
+  /** Relative to the folder that Storybook is told to look in, which titles are made of. */
+  name: string;
+  titlePrefix: string;
+  load: () => Promise<unknown>;
+}
+
+/** What the generated stories module tells. */
 export interface StorySource {
-  specifiers: {
-    directory: string;
-    titlePrefix: string;
-    modules: Record<string, () => Promise<unknown>>;
-  }[];
-  /** With a "/" at its end. */
-  libraryRoot: string;
+  files: ListedFile[];
   loadPreview: () => Promise<unknown>;
+  /** What else couldn't be read, before there was a page. */
+  failures: CanvasModuleFailure[];
 }
 
 /** A story file that could be loaded: the same one until it changes on disk. */
@@ -71,63 +76,41 @@ export function noStories(error: string): StoryIndex {
 
 /** The files with the stories of one component, as far as their paths tell. */
 export function filesOf(source: StorySource, componentName: string): StorySource {
-  const specifiers = source.specifiers.map((specifier) => {
-    const { directory, modules } = specifier;
-    const own = Object.entries(modules).filter(([importPath]) => {
-      const title = storyTitle(importPath.slice(directory.length + 1), '', undefined);
-      return matchComponentStories([{ componentName: lastPart(title), importPath }], componentName).length > 0;
-    });
-    return { ...specifier, modules: Object.fromEntries(own) };
+  const files = source.files.filter(({ importPath, name }) => {
+    const title = storyTitle(name, '', undefined);
+    return matchComponentStories([{ componentName: lastPart(title), importPath }], componentName).length > 0;
   });
-  return { ...source, specifiers };
+  return { ...source, files };
 }
 
 const lastPart = (title: string) => title.split('/').at(-1) ?? '';
 
-interface ListedFile {
-  directory: string;
-  titlePrefix: string;
-  /** In the list, and in the library. */
-  path: string;
-  importPath: string;
-  load: () => Promise<unknown>;
-}
-
 const ENDLESS =
   'The code of this file never came to its end, so the canvas started anew without it. A loop that never ends does that. It is tried again as soon as it changes.';
-
-/** A story file as the library knows it, from its path in the list. */
-export const importPathOf = (path: string, libraryRoot: string): string =>
-  path.startsWith(libraryRoot) ? path.slice(libraryRoot.length) : path;
 
 /** Loads all story files at once and lists them in their order. One that fails doesn't keep the others from it. */
 export async function buildStoryIndex(
   adapter: CanvasFrameworkAdapter,
-  { specifiers, libraryRoot }: Omit<StorySource, 'loadPreview'>,
+  source: Omit<StorySource, 'loadPreview'>,
   globals: Record<string, string>,
   tellRunning: TellRunning,
 ): Promise<Omit<StoryIndex, 'preview' | 'error'>> {
-  const listed = specifiers.flatMap(({ directory, titlePrefix, modules }) =>
-    Object.entries(modules).map(([path, load]) => {
-      const importPath = importPathOf(path, libraryRoot);
-      return { importPath, load: () => loadFile({ directory, titlePrefix, path, importPath, load }) };
-    }),
-  );
-  const loadFile = async (listing: ListedFile): Promise<LoadedFile | CanvasModuleFailure> => {
-    const { directory, titlePrefix, path, importPath, load } = listing;
+  const loadFile = async (listed: ListedFile): Promise<LoadedFile | CanvasModuleFailure> => {
+    const { importPath, name, titlePrefix, load } = listed;
     if (isLeftOut(importPath)) return { importPath, message: ENDLESS };
     try {
       const module = (await load()) as StoryModule;
-      const file = known.get(module) ?? titled(module, path.slice(directory.length + 1), titlePrefix, importPath);
+      const file = known.get(module) ?? titled(module, name, titlePrefix, importPath);
       known.set(module, file);
       return { file, composed: adapter.composeStories(file.module, globals) };
     } catch (error) {
       return { importPath, ...(await explain(error)) };
     }
   };
+  const listed = source.files.map((file) => ({ importPath: file.importPath, load: () => loadFile(file) }));
   const loaded = await loadAll(listed, tellRunning);
   const files = loaded.filter((one): one is LoadedFile => 'file' in one);
-  const failures = loaded.filter((one): one is CanvasModuleFailure => !('file' in one));
+  const failures = [...source.failures, ...loaded.filter((one): one is CanvasModuleFailure => !('file' in one))];
 
   const components = listComponents(adapter, files);
   const nameOf = (type: ComponentType) => components.find((component) => component.type === type)?.name ?? null;

@@ -77,3 +77,11 @@ test.each([
   const [issue] = canvasIssues({ ...NONE, failures: [{ importPath, message: 'Unexpected token' }] });
   expect(issue?.title).toBe(title);
 });
+
+test('whether a component has stories is not told while nobody knows where they are', () => {
+  const failures = [{ importPath: '../../apps/docs/.storybook/main.ts', message: 'No addon' }];
+  const issues = canvasIssues({ ...NONE, selected: null, failures, missingStories: true });
+  expect(issues.map(({ title, message }) => `${title}: ${message}`)).toEqual([
+    '.storybook/main.ts failed to load: No addon',
+  ]);
+});

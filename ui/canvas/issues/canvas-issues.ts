@@ -7,6 +7,7 @@ import {
   playRequest,
   previewFileRequest,
   renderRequest,
+  storybookMainRequest,
   storyFileRequest,
   writeStoriesRequest,
 } from '../requests/problem-requests.ts';
@@ -60,7 +61,7 @@ export function canvasIssues(problems: CanvasProblems): CanvasIssue[] {
       message,
       detail: frame,
       fixLabel,
-      fixPrompt: storyFileRequest(failure),
+      fixPrompt: isStorybookMain(failure) ? storybookMainRequest(failure) : storyFileRequest(failure),
     });
   }
   if (selected && storyError !== null) {
@@ -100,11 +101,15 @@ export function canvasIssues(problems: CanvasProblems): CanvasIssue[] {
 function nameOf(importPath: string): string {
   const [name = '', ...folders] = importPath.split('/').reverse();
   const folder = folders.find((one) => one !== 'stories');
-  return /^index\./.test(name) && folder ? `${folder}/${name}` : name;
+  return /^(index|main)\./.test(name) && folder ? `${folder}/${name}` : name;
 }
 
-/** The component has stories, which can't be read now. */
+/** It says where the stories are, so without it nobody knows which there are. */
+const isStorybookMain = ({ importPath }: CanvasModuleFailure) => /(^|\/)\.storybook\/main\.\w+$/.test(importPath);
+
+/** The component may have stories, which can't be read now. */
 function hasFailedFile(failures: CanvasModuleFailure[], componentName: string): boolean {
+  if (failures.some(isStorybookMain)) return true;
   const files = failures.map(({ importPath }) => ({ importPath, componentName: '' }));
   return matchComponentStories(files, componentName).length > 0;
 }

@@ -12,6 +12,13 @@ export const previewFileRequest = (error: string) =>
     `Fix it so the stories load again. ${RULE}`,
   );
 
+export const storybookMainRequest = ({ importPath, message }: CanvasModuleFailure) =>
+  lines(
+    `The preview canvas can't read the settings of the project's Storybook, ${importPath}, and so doesn't find its stories:`,
+    ...fencedBlock(message),
+    `Fix it so the file loads in the canvas and in Storybook. ${RULE}`,
+  );
+
 export const storyFileRequest = ({ importPath, message, frame }: CanvasModuleFailure) =>
   lines(
     `The story file ${importPath} fails to load in the preview canvas:`,

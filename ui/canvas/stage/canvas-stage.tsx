@@ -2,6 +2,7 @@ import './canvas-stage.css';
 import { type IframeHTMLAttributes, type RefObject, useMemo, useRef, useState } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import { useAgentRunning } from '../../agent/run.ts';
+import { startCanvas } from '../../bridge/canvas.ts';
 import { useStore } from '../../store/store.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { type CanvasBridgeState, isReady, selectedStory } from '../frame/bridge-state.ts';
@@ -115,7 +116,12 @@ function StudioTools({ session, componentName, url, stories, board, ...props }: 
           quickFixId={quickFixId}
           storybookBaseUrl={props.storybookBaseUrl}
           onUseStorybook={props.onUseStorybook}
-          onReload={() => (isSound(bridge.state.get()) ? bridge.reload() : props.restart())}
+          onReload={() => {
+            if (!isSound(bridge.state.get())) return props.restart();
+            bridge.reload();
+            // Another server follows only if `platform.yml` says other things by now.
+            startCanvas().catch(() => {});
+          }}
         />
       )}
       {url && (

@@ -1,7 +1,7 @@
 import '../states/preview-state.css';
 import { Package, TriangleAlert } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { CANVAS_LACKS_VITE, type CanvasServerState } from '../../../common/canvas/server-state.ts';
+import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { Button, EmptyState } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
@@ -19,8 +19,8 @@ interface CanvasTroubleProps {
 
 /** In place of a canvas that has no server. */
 export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTroubleProps) {
-  const { status, reason, logs } = server;
-  const setUp = useLibrarySetUp(useStorybookStatus(), reason === CANVAS_LACKS_VITE);
+  const { status, reason, lacksPackages, logs } = server;
+  const setUp = useLibrarySetUp(useStorybookStatus(), lacksPackages);
   const { error: refusal, attempt } = useAttempt();
   useSetUpEnd(onRetry);
   if (setUp?.isUnderWay) return <Waiting label="Setting up the library…" />;
