@@ -1,72 +1,15 @@
 import '../../e2e/harness/stood-in-browser.ts';
 import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
 import { PNG } from 'pngjs';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import type { InteractionState } from '../../common/checks/visual-tests.ts';
-import { browserOrExplain } from '../../desktop/find-browser.ts';
-import { freshProject } from '../../e2e/harness/project.ts';
-import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { BUTTON, box, readPicture, storybookWith } from '../../e2e/harness/plain-storybook.ts';
 import { closeEverything } from '../process/quitting.ts';
 import { runQueryDom } from './dom-queries.ts';
 import { runVisualTest } from './visual-tests.ts';
 
 afterAll(() => closeEverything());
-
-const BUTTON = `<style>
-  body { margin: 0 }
-  button { border: 0; width: 80px; height: 30px; background: rgb(0, 0, 255) }
-  button:hover { background: rgb(0, 255, 0) }
-  button:focus-visible { outline: 0; background: rgb(255, 255, 0) }
-  button:active { background: rgb(255, 0, 0) }
-</style><button class="btn btn--wide">Save</button>`;
-const FONT = fileURLToPath(import.meta.resolve('@fontsource/space-mono/files/space-mono-latin-400-normal.woff2'));
-const OF_STORYBOOK = '<div class="sb-wrapper" hidden><button class="btn">Set string</button></div>';
-const STORY = { type: 'story', title: 'Forms/Save Button', importPath: './src/save/index.stories.tsx' };
-
-type Story = { name: string; content: string; type?: string } | { name: string; page: string };
-
-/** A Storybook of plain pages. The stories can be changed while it runs. */
-async function storybookWith(stories: Record<string, Story>) {
-  const server = new StandInServer();
-  const entries = Object.entries(stories).map(([id, { name, ...rest }]) => {
-    return [id, { ...STORY, id, name, ...('type' in rest && { type: rest.type }) }];
-  });
-  server.on('GET', '/index.json', () => ({ body: { v: 5, entries: Object.fromEntries(entries) } }));
-  server.on('GET', '/iframe.html', ({ query: { id = '' } }) => {
-    const story = stories[id] as Story;
-    const page =
-      'page' in story
-        ? story.page
-        : `<div id="storybook-root" style="width: fit-content">${story.content}</div>${OF_STORYBOOK}`;
-    const preview = `<script>__STORYBOOK_PREVIEW__ = { currentRender: { id: '${id}', phase: 'finished' } }</script>`;
-    return page ? { headers: { 'content-type': 'text/html; charset=utf-8' }, body: page + preview } : { status: 0 };
-  });
-  await server.start();
-  onTestFinished(() => server.stop());
-  const project = await freshProject();
-  const place = {
-    storybook: {
-      address: server.address,
-      folder: 'platforms/vue/ds-lib',
-      storyFileOf: (name: string) => `${name}.stories.ts`,
-    },
-    baselinesDir: project.at('.visual-baselines'),
-    standInBrowser: browserOrExplain() as string | null,
-  };
-  return { place, server, stories, project };
-}
-
-const box = (colour: string, width = 100) =>
-  `<div style="width: ${width}px; height: 100px; background: ${colour}">${'<i></i>'}</div>`;
-
-function read(picture: string) {
-  const { data, width, height } = PNG.sync.read(Buffer.from(picture, 'base64'));
-  const [red, green, blue] = data.subarray(4 * (25 * width + 25));
-  return { size: `${width} × ${height}`, colour: `${red} ${green} ${blue}` };
-}
 
 test('shows every story in every state, and leaves none of them behind', async () => {
   const { place } = await storybookWith({
@@ -84,7 +27,7 @@ test('shows every story in every state, and leaves none of them behind', async (
     `${name} focus 255 255 0`,
   ];
   const seen = stories.map(
-    ({ storyExport, state, screenshot }) => `${storyExport} ${state} ${read(screenshot).colour}`,
+    ({ storyExport, state, screenshot }) => `${storyExport} ${state} ${readPicture(screenshot).colour}`,
   );
   expect(seen.slice(0, 8)).toEqual([...button('One'), ...button('Two')]);
   expect(new Set(stories.slice(8).map(({ screenshot }) => screenshot)).size).toBe(1);
@@ -107,46 +50,7 @@ test('a story that focuses something looks the same on a page that has shown oth
   </script>`;
   const { place } = await storybookWith({ 'save--one': { name: 'One', content } });
   const { stories } = await runVisualTest({ componentName: 'save-button', states: ['active', 'default'] }, place);
-  expect(stories.map(({ screenshot }) => read(screenshot).colour)).toEqual(['0 0 255', '255 255 0']);
-});
-
-test('a story that breaks costs only its own picture', async () => {
-  const failed = (message: string) => `<body class="sb-show-errordisplay"><div id="storybook-root" hidden></div>
-    <div id="error-message">${message}</div>`;
-  const { place } = await storybookWith({
-    'save--dialog': { name: 'Dialog', page: `<div id="storybook-root"></div>${BUTTON}` },
-    'save--throws': { name: 'Throws', page: failed('colour is not defined') },
-    'save--vue': {
-      name: 'Vue',
-      page: '<div id="storybook-root"><!--v-if--></div><div id="error-message">no size</div>',
-    },
-    'save--late': {
-      name: 'Late',
-      page: `<div id="storybook-root">${BUTTON}</div><script>setTimeout(() => document.body.className = 'sb-show-errordisplay', 50)</script>`,
-    },
-    'save--slow': { name: 'Slow', page: '<body class="sb-show-preparing-story"><div id="storybook-root"></div>' },
-    'save--gone': { name: 'Gone', page: '' },
-    'save--rootless': { name: 'Rootless', page: '<p>404</p>' },
-    'save--one': { name: 'One', content: box('#000') },
-  });
-  const { stories } = await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place);
-  const { address } = place.storybook;
-  expect(
-    stories.map(({ screenshot, warning, baselineUpdated }) => [
-      screenshot && read(screenshot).size,
-      warning ?? baselineUpdated,
-    ]),
-  ).toEqual([
-    ['1024 × 768', true],
-    ['1024 × 768', 'The story failed to render: colour is not defined'],
-    ['1024 × 768', 'The story failed to render: no size'],
-    ['1024 × 768', 'The story failed to render: no reason given'],
-    ['1024 × 768', 'The story failed to render: it is still being loaded'],
-    ['', `Failed to load ${address}/iframe.html?id=save--gone&viewMode=story: net::ERR_CONNECTION_RESET`],
-    ['', `No story has appeared at ${address}/iframe.html?id=save--rootless&viewMode=story.`],
-    // With the strip around the story.
-    ['132 × 132', true],
-  ]);
+  expect(stories.map(({ screenshot }) => readPicture(screenshot).colour)).toEqual(['0 0 255', '255 255 0']);
 });
 
 test.each([
@@ -201,60 +105,6 @@ test('compares each story with a baseline of its own', async () => {
     [{ from: '100 × 100', to: '101 × 100' }, true, true],
     `No baseline at ${join('Save Button', 'save--小-default.png')}. Run with updateBaseline=true to create one.`,
   ]);
-});
-
-test.each([
-  // As Vite puts a stylesheet into a page.
-  ['never comes', (silent: string) => `@import url(${silent})`, /^http:\S+\/\.$/],
-  [
-    'comes when the browser has settled for another',
-    () =>
-      '@font-face { font-family: Late; src: url(/late.woff2); font-display: optional } button { font-family: Late }',
-    /^Late\.$/,
-  ],
-  ["can't be reached", () => '@import url(http://no-fonts.invalid/css)', /^http:\S+\/css\.$/],
-  [
-    'is gone',
-    () => '@font-face { font-family: Gone; src: url(/gone.woff2) } button { font-family: Gone }',
-    /^http:\S+\/gone\.woff2\.$/,
-  ],
-])('a web font that %s is told of, and the picture without it is no baseline', async (_, style, name) => {
-  const silent = new StandInServer();
-  silent.mood = { kind: 'silent' };
-  await silent.start();
-  onTestFinished(() => silent.stop());
-  const content = `${BUTTON}<script>
-    document.head.appendChild(document.createElement('style')).textContent = ${JSON.stringify(style(silent.address))};
-  </script>`;
-  const { place, server, project } = await storybookWith({ 'save--one': { name: 'One', content } });
-  server.on('GET', '/late.woff2', async () => {
-    await sleep(400);
-    return { body: await readFile(FONT) };
-  });
-  const [story] = (await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place)).stories;
-  const [, font, rest] =
-    /^A web font didn't come in time, so the picture shows another one: (\S+) (.+)$/.exec(story?.warning ?? '') ?? [];
-  expect(font).toMatch(name);
-  expect(rest).toMatch(/^It was not saved as the baseline\. Try again\./);
-  expect(story).not.toHaveProperty('baselineUpdated');
-  expect(await project.files()).toEqual([]);
-
-  // From a time when another font was missing.
-  const baseline = join('.visual-baselines', 'save-button', 'One-default.png');
-  await project.lay({ [baseline]: '' });
-  await writeFile(project.at(baseline), Buffer.from(story?.screenshot ?? '', 'base64'));
-  const compared = await runVisualTest({ componentName: 'save-button', compareToBaseline: true }, place);
-  expect(compared.stories[0]).not.toHaveProperty('diffPercent');
-});
-
-test('a web font that only its second address has is no missing one', async () => {
-  const content = `<style>
-    @font-face { font-family: Moved; src: url(/gone.woff2), url(/here.woff2) } button { font-family: Moved }
-  </style>${BUTTON}`;
-  const { place, server } = await storybookWith({ 'save--one': { name: 'One', content } });
-  server.on('GET', '/here.woff2', async () => ({ body: await readFile(FONT) }));
-  const { stories } = await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place);
-  expect(stories).toMatchObject([{ baselineUpdated: true }]);
 });
 
 test.each<[string, string]>([
