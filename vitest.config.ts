@@ -40,6 +40,7 @@ export default defineConfig({
           include: [
             '@floating-ui/react',
             'axe-core',
+            'diff',
             'dompurify',
             'highlight.js/lib/core',
             'highlight.js/lib/languages/yaml',

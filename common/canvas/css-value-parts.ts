@@ -1,3 +1,5 @@
+import { COLOR_NAMES } from '../tokens/css-color.ts';
+
 /**
  * The parts of a stylesheet value that a token can stand in for. The studio lists them from what the browser says, the
  * service finds them again in the file: `#ccc` there is `rgb(204, 204, 204)` here, so a part goes by its kind and
@@ -27,23 +29,6 @@ const DIMENSION = /^-?(?:\d+\.?\d*|\.\d+)(?:px|rem|em|%|vh|vw|vmin|vmax|ch|ex|pt
 const ZERO = /^-?0(?:\.0*)?(?:[a-z]+|%)?$/i;
 const COLOR_FUNCTION = /^(?:rgba?|hsla?|hwb|lab|lch|oklab|oklch|color|color-mix|light-dark)\(/i;
 const IMPORTANT = /\s*!\s*important\s*$/i;
-const NAMED_COLORS = new Set(
-  `aliceblue antiquewhite aqua aquamarine azure beige bisque black blanchedalmond blue blueviolet brown burlywood
-  cadetblue chartreuse chocolate coral cornflowerblue cornsilk crimson cyan darkblue darkcyan darkgoldenrod darkgray
-  darkgreen darkgrey darkkhaki darkmagenta darkolivegreen darkorange darkorchid darkred darksalmon darkseagreen
-  darkslateblue darkslategray darkslategrey darkturquoise darkviolet deeppink deepskyblue dimgray dimgrey dodgerblue
-  firebrick floralwhite forestgreen fuchsia gainsboro ghostwhite gold goldenrod gray green greenyellow grey honeydew
-  hotpink indianred indigo ivory khaki lavender lavenderblush lawngreen lemonchiffon lightblue lightcoral lightcyan
-  lightgoldenrodyellow lightgray lightgreen lightgrey lightpink lightsalmon lightseagreen lightskyblue lightslategray
-  lightslategrey lightsteelblue lightyellow lime limegreen linen magenta maroon mediumaquamarine mediumblue
-  mediumorchid mediumpurple mediumseagreen mediumslateblue mediumspringgreen mediumturquoise mediumvioletred
-  midnightblue mintcream mistyrose moccasin navajowhite navy oldlace olive olivedrab orange orangered orchid
-  palegoldenrod palegreen paleturquoise palevioletred papayawhip peachpuff peru pink plum powderblue purple
-  rebeccapurple red rosybrown royalblue saddlebrown salmon sandybrown seagreen seashell sienna silver skyblue slateblue
-  slategray slategrey snow springgreen steelblue tan teal thistle tomato transparent turquoise violet wheat white
-  whitesmoke yellow yellowgreen`.split(/\s+/),
-);
-
 /** What lies between separators outside brackets and quotes. Separators in a row make no empty slices. */
 export function splitTopLevel(value: string, separator: RegExp): Slice[] {
   const slices: Slice[] = [];
@@ -79,7 +64,7 @@ export function splitSelectorList(selectorText: string): string[] {
 }
 
 export function componentKind(text: string): 'color' | 'dimension' | null {
-  const isColor = /^#[\da-f]{3,8}$/i.test(text) || COLOR_FUNCTION.test(text) || NAMED_COLORS.has(text.toLowerCase());
+  const isColor = /^#[\da-f]{3,8}$/i.test(text) || COLOR_FUNCTION.test(text) || COLOR_NAMES.has(text.toLowerCase());
   if (isColor) return 'color';
   return DIMENSION.test(text) ? 'dimension' : null;
 }

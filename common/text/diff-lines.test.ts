@@ -24,3 +24,10 @@ test('far from a change, lines are only counted', () => {
     ...[5, ' f', ' g', '-h', '+H', ' i', ' j', 4, ' o', ' p', '-q', ' r', ' s', 1],
   ]);
 });
+
+test('finds two changes in a long file', () => {
+  const lines = Array.from({ length: 5000 }, (_, line) => `${line}`);
+  const changed = lines.with(7, 'early').with(4990, 'late').join('\n');
+  const found = short(lines.join('\n'), changed).filter((row) => !row.startsWith(' '));
+  expect(found).toEqual(['-7 8:', '+early :8', '-4990 4991:', '+late :4991']);
+});

@@ -1,3 +1,5 @@
+import { diffArrays } from 'diff';
+
 /** A line of a text that was changed. */
 export type DiffRow =
   | { kind: 'context'; text: string; oldLine: number; newLine: number }
@@ -10,62 +12,27 @@ export interface SkippedRows {
   count: number;
 }
 
+/** By then, two long texts have nothing in common that anybody would look for. */
+const SEARCH_MS = 200;
+
 /** Line numbers begin at 1. Where a block was replaced, its old lines come first. */
 export function diffLines(before: string, after: string): DiffRow[] {
   const [olds, news] = [linesOf(before), linesOf(after)];
-  // Most texts differ in a few lines only, and the search grows with the square of what it looks through.
-  const most = Math.min(olds.length, news.length);
-  let start = 0;
-  while (start < most && olds[start] === news[start]) start += 1;
-  let end = 0;
-  while (end < most - start && olds.at(-1 - end) === news.at(-1 - end)) end += 1;
-  const [oldEnd, newEnd] = [olds.length - end, news.length - end];
-  const unchanged = (old: number, next: number, count: number) =>
-    olds.slice(old, old + count).map((text, place): DiffRow => {
-      return { kind: 'context', text, oldLine: old + place + 1, newLine: next + place + 1 };
-    });
-  return [
-    ...unchanged(0, 0, start),
-    ...diffBetween(olds.slice(start, oldEnd), news.slice(start, newEnd), start),
-    ...unchanged(oldEnd, newEnd, end),
+  const parts = diffArrays(olds, news, { timeout: SEARCH_MS }) ?? [
+    { value: olds, removed: true, added: false },
+    { value: news, removed: false, added: true },
   ];
+  let [oldLine, newLine] = [0, 0];
+  return parts.flatMap(({ value, removed, added }) =>
+    value.map((text): DiffRow => {
+      if (removed) return { kind: 'removed', text, oldLine: ++oldLine };
+      if (added) return { kind: 'added', text, newLine: ++newLine };
+      return { kind: 'context', text, oldLine: ++oldLine, newLine: ++newLine };
+    }),
+  );
 }
 
 const linesOf = (text: string) => (text === '' ? [] : text.split('\n'));
-
-/** Beyond them, two long texts have nothing in common that anybody would look for. */
-const MOST_PAIRS = 16 * 1024 * 1024;
-
-function diffBetween(olds: string[], news: string[], linesBefore: number): DiffRow[] {
-  const common = olds.length * news.length > MOST_PAIRS ? () => 0 : longestCommon(olds, news);
-  const rows: DiffRow[] = [];
-  let [old, next] = [0, 0];
-  while (old < olds.length || next < news.length) {
-    const [oldText, newText] = [olds[old], news[next]];
-    if (oldText !== undefined && oldText === newText) {
-      rows.push({ kind: 'context', text: oldText, oldLine: linesBefore + ++old, newLine: linesBefore + ++next });
-    } else if (oldText !== undefined && (newText === undefined || common(old + 1, next) >= common(old, next + 1))) {
-      rows.push({ kind: 'removed', text: oldText, oldLine: linesBefore + ++old });
-    } else {
-      rows.push({ kind: 'added', text: newText as string, newLine: linesBefore + ++next });
-    }
-  }
-  return rows;
-}
-
-/** Tells how many lines the texts still have in common, in order, from a line of each on. */
-function longestCommon(olds: string[], news: string[]): (old: number, next: number) => number {
-  const width = news.length + 1;
-  const lengths = new Uint32Array((olds.length + 1) * width);
-  const at = (old: number, next: number) => lengths[old * width + next] as number;
-  for (let old = olds.length - 1; old >= 0; old--) {
-    for (let next = news.length - 1; next >= 0; next--) {
-      lengths[old * width + next] =
-        olds[old] === news[next] ? at(old + 1, next + 1) + 1 : Math.max(at(old + 1, next), at(old, next + 1));
-    }
-  }
-  return at;
-}
 
 /** Only the changes, with some lines around them. */
 export function withContext(rows: DiffRow[], lines = 3): (DiffRow | SkippedRows)[] {

@@ -1,6 +1,6 @@
 /** What browsers take for a colour, for the half that has none to ask. */
 
-const NAMES = new Set(
+export const COLOR_NAMES: ReadonlySet<string> = new Set(
   `aliceblue antiquewhite aqua aquamarine azure beige bisque black blanchedalmond blue blueviolet brown burlywood cadetblue
   chartreuse chocolate coral cornflowerblue cornsilk crimson cyan darkblue darkcyan darkgoldenrod darkgray darkgreen darkgrey
   darkkhaki darkmagenta darkolivegreen darkorange darkorchid darkred darksalmon darkseagreen darkslateblue darkslategray
@@ -13,7 +13,11 @@ const NAMES = new Set(
   orangered orchid palegoldenrod palegreen paleturquoise palevioletred papayawhip peachpuff peru pink plum powderblue purple
   rebeccapurple red rosybrown royalblue saddlebrown salmon sandybrown seagreen seashell sienna silver skyblue slateblue slategray
   slategrey snow springgreen steelblue tan teal thistle tomato transparent turquoise violet wheat white whitesmoke yellow
-  yellowgreen currentcolor
+  yellowgreen`.split(/\s+/),
+);
+/** They stand for other colours in other places. */
+const CHANGING_NAMES = new Set(
+  `currentcolor
   accentcolor accentcolortext activetext buttonborder buttonface buttontext canvas canvastext field fieldtext graytext highlight
   highlighttext linktext mark marktext selecteditem selecteditemtext visitedtext`.split(/\s+/),
 );
@@ -53,7 +57,7 @@ export function isCssColor(text: string): boolean {
   const value = text.trim().toLowerCase();
   if (value.startsWith('#')) return /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/.test(value);
   const [, name, inside = ''] = /^([a-z-]+)\((.*)\)$/s.exec(value) ?? [];
-  if (name === undefined) return NAMES.has(value);
+  if (name === undefined) return COLOR_NAMES.has(value) || CHANGING_NAMES.has(value);
   const form = NOTATIONS.get(SAME.get(name) ?? name);
   // Reckoned or taken from another colour: only the browser can tell.
   return form ? /\(|^\s*from\s/.test(inside) || form.test(inside.trim()) : COMPOSED.test(name);
