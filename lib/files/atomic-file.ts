@@ -3,6 +3,7 @@ import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promi
 import { basename, dirname, join, resolve } from 'node:path';
 import { type Content, contentFrom } from './content.ts';
 import { passOver } from './expected-failure.ts';
+import { flushFiles, flushFolders } from './flush.ts';
 import { rename, rm } from './held-files.ts';
 import { noteOwnSave } from './own-saves.ts';
 import { throughGate } from './project-gate.ts';
@@ -15,12 +16,17 @@ export interface WriteOptions {
   folderMode?: number;
   /** False for what nobody has changed here: a teammate's version, or a file that is made from others. */
   isOwn?: boolean;
+  /** False for what is made from other files, each time anew: a power cut may take it. */
+  isLasting?: boolean;
 }
 
 /** By path. Two writers of one file share its temporary name and must not meet. */
 const turns = createTurns();
 
-/** Replaces a file so that a reader meets the old text or the new, never a part. Creates missing folders. */
+/**
+ * Replaces a file so that a reader meets the old text or the new, never a part, and so does whoever starts the computer
+ * after a power cut. Creates missing folders.
+ */
 export function writeFileAtomic(path: string, content: string | Uint8Array, options: WriteOptions = {}): Promise<void> {
   return inTurn(path, () => replace(path, content, options));
 }
@@ -121,12 +127,13 @@ function replace(path: string, content: string | Uint8Array, options: WriteOptio
   return replaceAll([[path, content]], options);
 }
 
-/** Replaces no file before all are written beside their places. */
+/** Replaces no file before all are written beside their places. Resolves once the disk has them under their names. */
 async function replaceAll(
   contents: readonly (readonly [path: string, content: string | Uint8Array])[],
   options: WriteOptions = {},
 ): Promise<void> {
   const temporaries: string[] = [];
+  const folders: string[] = [];
   let current = '';
   try {
     const moves: (() => Promise<void>)[] = [];
@@ -137,15 +144,18 @@ async function replaceAll(
       // A plain ".tmp" may be a file of the user's.
       const temporary = temporaryName(target);
       temporaries.push(temporary);
-      await writeBeside(target, temporary, content, options);
+      folders.push(...(await writeBeside(target, temporary, content, options)));
       moves.push(() => {
         current = path;
         return rename(temporary, target);
       });
     }
+    const isLasting = options.isLasting !== false;
+    if (isLasting) await flushFiles(temporaries);
     // Without the note, a sync may ask whose change it was.
     if (options.isOwn !== false) await Promise.all(contents.map((file) => noteOwnSave(...file).catch(() => {})));
     for (const move of moves) await move();
+    if (isLasting) await flushFolders(folders);
   } catch (error) {
     await Promise.all(temporaries.map((temporary) => rm(temporary, { force: true }).catch(() => {})));
     // A full disk names no file, other failures the temporary one, which nobody knows.
@@ -160,14 +170,15 @@ function temporaryName(target: string): string {
   return join(dirname(target), `${short}.corvalen.tmp`);
 }
 
+/** Answers the folders in which there are new names. */
 async function writeBeside(
   target: string,
   temporary: string,
   content: string | Uint8Array,
   { mode, folderMode }: WriteOptions,
-): Promise<void> {
+): Promise<string[]> {
   const folder = dirname(target);
-  await mkdir(folder, { recursive: true, mode: folderMode });
+  const created = await mkdir(folder, { recursive: true, mode: folderMode });
   if (folderMode !== undefined) await chmod(folder, folderMode).catch(() => {});
   const finalMode = mode ?? (await modeOf(target));
   // A temporary file left by a crash may have another mode, or be a link.
@@ -175,6 +186,13 @@ async function writeBeside(
   await writeFile(temporary, content, { flag: 'wx', mode: finalMode });
   // The process's umask has narrowed the mode. Some file systems know no modes.
   if (finalMode !== undefined) await chmod(temporary, finalMode).catch(() => {});
+  return created === undefined ? [folder] : upTo(dirname(created), folder);
+}
+
+/** From a folder up to one above it, both included. */
+function upTo(above: string, folder: string): string[] {
+  const next = dirname(folder);
+  return folder === above || folder === next ? [folder] : [folder, ...upTo(above, next)];
 }
 
 async function modeOf(path: string): Promise<number | undefined> {

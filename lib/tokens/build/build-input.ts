@@ -100,7 +100,9 @@ async function composeBrandBuildDir(
 }
 
 async function writeLayers(folder: string, layers: TokenLayers): Promise<void> {
-  for (const [id, document] of layers) await writeJson(join(folder, stagedFileName(id)), document);
+  for (const [id, document] of layers) {
+    await writeJson(join(folder, stagedFileName(id)), document, { isLasting: false });
+  }
 }
 
 /** The layers' documents with a mode's overlays applied. Where one of those is at fault, the default value stays. */
