@@ -184,6 +184,8 @@ test('a merge or rebase under way is kept from being forgotten', async () => {
   await here.run('commit', '-m', 'Merged');
   await here.run('-c', 'sequence.editor=sed -i.bak s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
   expect(await switchGitBranch(here.repository, 'side', true)).toEqual(refusal('rebase'));
+  await here.project.lay({ 'b.json': 'mine' });
+  expect(await commit(here.repository, 'Lost with the rebase')).toEqual(refusal('rebase'));
 });
 
 test('commits without a branch hold the switch until they have one', async () => {

@@ -3,6 +3,7 @@ import { inGitTurn, replacingFiles } from './folder-change.ts';
 import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
 import { leaveGitBranch, returnWaitingChanges, runCheckout, switchTo } from './replacing/branch-change.ts';
 import { unfinishedWork } from './repository/unfinished-work.ts';
+import { writeOut } from './repository/written-out.ts';
 
 const HEADS = 'refs/heads/';
 
@@ -25,6 +26,7 @@ export function createGitBranch(repository: Repository, branch: string): Promise
       if (obstacle) return refused(obstacle);
       // Some people's settings make a new branch follow the one it starts from; a push would then go there.
       await runCheckout(repository, ['--no-track', '-b', branch], branch);
+      await writeOut(repository.folder);
       return { ok: true };
     });
   });

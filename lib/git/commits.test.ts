@@ -14,6 +14,8 @@ test('a new repository begins with a commit of all but output, secrets and what 
   await here.project.lay({
     '.gitignore': 'dist/\r\n*.log',
     'a.json': '',
+    // As a save leaves it for a moment.
+    'a.json.corvalen.tmp': '',
     'x.log': '',
     '.env.local': '',
     'dist/a.js': '',

@@ -8,8 +8,9 @@ import { submodulesLeftBehind } from './replacing/submodules.ts';
 import { newSecrets } from './repository/new-secrets.ts';
 import { keepOwnFilesOut } from './repository/own-files.ts';
 import { isRepository, projectPrefix, stageChanges } from './repository/staging.ts';
-import { unfinishedWork } from './repository/unfinished-work.ts';
+import { unfinishedRebase, unfinishedWork } from './repository/unfinished-work.ts';
 import { isUnmerged, readWorkTree } from './repository/work-tree.ts';
+import { writeOut } from './repository/written-out.ts';
 
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 
@@ -23,6 +24,7 @@ export function init(repository: Repository): Promise<GitAnswer> {
     const { changes } = await readWorkTree(repository, 'all');
     await stageChanges(repository, changes, [], await newSecrets(repository, changes));
     await git(repository, ['commit', '-m', 'Initial commit']);
+    await writeOut(repository.folder);
     return { ok: true };
   });
 }
@@ -38,7 +40,7 @@ export function commit(
   secretFiles?: SecretFilesChoice,
 ): Promise<GitCommitted> {
   return committing(repository, async (): Promise<GitCommitted> => {
-    const obstacle = await settleInTurn(repository);
+    const obstacle = unfinishedRebase(repository) ?? (await settleInTurn(repository));
     if (obstacle) return refused(obstacle);
     await keepOwnFilesOut(repository);
     const { changes } = await readWorkTree(repository, 'all');
@@ -59,6 +61,7 @@ export function commit(
       return other ? refused(`${other.path} is a git repository of its own: its files are committed there.`) : NOTHING;
     }
     await git(repository, ['commit', '-m', message]);
+    await writeOut(repository.folder);
     return { ok: true, sha: await git(repository, ['rev-parse', '--short', 'HEAD']), message };
   });
 }

@@ -137,6 +137,18 @@ test('the next start takes back a switch that was killed, and brings back the ch
   expect(await here.run('stash', 'list')).toBe('');
 });
 
+test('what a power cut has taken off git’s list of stashed changes is there again, before the others', async () => {
+  const here = await freshRepository({ 'a.json': '' });
+  for (const name of ['one', 'two']) {
+    await here.project.lay({ 'a.json': name });
+    await here.run('stash', 'push', '-m', name);
+  }
+  const [first = '', second = ''] = (await here.project.text('.git/logs/refs/stash')).split('\n');
+  await here.project.lay({ '.git/logs/refs/stash': `${first}\n${second.slice(0, 60)}` });
+  await status(here.repository);
+  expect(await here.run('stash', 'list')).toBe('stash@{0}: On main: two\nstash@{1}: On main: one');
+});
+
 test('files that were changed since are touched only when the designer says so, and wait then too', async () => {
   const here = await killedMidway();
   await here.project.lay({ 'a.json': 'edited since' });

@@ -8,7 +8,7 @@ import { attempt, type Repository, refused, tipOf } from './git-command.ts';
 import { type ChangeNote, dropNote, keepNote, readNote } from './replacing/change-note.ts';
 import { differingFiles } from './replacing/differing-files.ts';
 import { settleChange } from './replacing/interrupted-change.ts';
-import { newestStash, stashHalfChange } from './replacing/stash.ts';
+import { listNewestStash, newestStash, stashHalfChange } from './replacing/stash.ts';
 import { movedSubmodules, updateSubmodules } from './replacing/submodules.ts';
 import { requireFilters } from './repository/filters.ts';
 import { fromTop, readWorkTree } from './repository/work-tree.ts';
@@ -61,9 +61,19 @@ export async function noted<Answer extends { ok: boolean }>(
   return left ? { ...answer, ...refused(`${(answer as GitRefusal).error}\n${left}`) } : answer;
 }
 
+/** The projects whose stashed changes this process has looked through: only a power cut takes any off their list. */
+const relisted = new Set<string>();
+
+async function relistStash(repository: Repository): Promise<void> {
+  relisted.add(repository.folder);
+  await listNewestStash(repository).catch((error) => console.warn('[git] reading the list of stashed changes:', error));
+}
+
 /** Why the files aren't as they should be, for somebody who only looks. A change that is under way is none of it. */
 export async function interruptedChange(repository: Repository): Promise<string | null> {
-  if (turns.isTaken(repository.folder) || !(await readNote(repository))) return null;
+  if (turns.isTaken(repository.folder)) return null;
+  if (!relisted.has(repository.folder)) await inGitTurn(repository, () => relistStash(repository));
+  if (!(await readNote(repository))) return null;
   return inGitTurn(repository, () => settleInTurn(repository));
 }
 

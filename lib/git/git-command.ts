@@ -3,6 +3,7 @@ import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, runProcess } from '../process/run-process.ts';
 import { OVERRULED_SETTINGS } from './repository/overruled-settings.ts';
 import { onlyLooking, withSettings } from './repository/project-commands.ts';
+import { writingOut } from './repository/written-out.ts';
 
 const LOCAL_TIMEOUT = 15_000;
 export const NETWORK_TIMEOUT = 60_000;
@@ -69,10 +70,14 @@ async function run(
 ): Promise<string> {
   const { folder } = repository;
   const name = command === 'git' ? subcommandOf(args) : '';
-  const env = command === 'gh' || ACTING.includes(name) ? repository.env : await onlyLooking(repository);
+  const env = command === 'gh' ? repository.env : await environmentFor(repository, name);
   const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
   return (await runProcess(command, args, { cwd: folder, env, timeout: limit, maxBuffer: MAX_BUFFER, encoding }))
     .stdout;
+}
+
+function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
+  return ACTING.includes(name) ? writingOut(repository.env) : onlyLooking(repository);
 }
 
 /** The word after the options that come first, two of which have a value. */

@@ -1,21 +1,28 @@
 import { utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { freshRepository } from '../../e2e/harness/repository.ts';
+import { switchGitBranch } from './branches.ts';
 import { commit } from './commits.ts';
 import { removeStaleLock, withLockHint } from './index-lock.ts';
 
 test('a lock is offered for removal once it is old and no git runs, which may wait in an editor', async () => {
-  const { project, repository } = await freshRepository({ 'a.json': '' });
+  const { project, repository, run } = await freshRepository({ 'a.json': '' });
+  await run('branch', 'side');
   await project.lay({ 'a.json': 'mine', '.git/index.lock': '' });
-  const refusal = await commit(repository, 'Mine');
-  const hint = async (isRunning: boolean) => {
-    const answer = await withLockHint(repository, refusal, async () => isRunning);
-    return 'hasStaleLock' in answer;
-  };
-  expect(await hint(false)).toBe(false);
+  const refusals = [await commit(repository, 'Mine'), await switchGitBranch(repository, 'side', true)];
+  const hints = (isRunning: boolean) =>
+    Promise.all(
+      refusals.map(
+        async (refusal) => 'hasStaleLock' in (await withLockHint(repository, refusal, async () => isRunning)),
+      ),
+    );
+  expect(await hints(false)).toEqual([false, false]);
   const earlier = Date.now() / 1000 - 600;
   await utimes(project.at('.git/index.lock'), earlier, earlier);
-  expect([await hint(false), await hint(true)]).toEqual([true, false]);
+  expect([await hints(false), await hints(true)]).toEqual([
+    [true, true],
+    [false, false],
+  ]);
   expect(await removeStaleLock(repository, async () => true)).toMatchObject({ ok: false });
   expect(await removeStaleLock(repository, async () => false)).toEqual({ ok: true });
   expect(await commit(repository, 'Mine')).toMatchObject({ ok: true });

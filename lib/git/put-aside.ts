@@ -2,7 +2,8 @@ import type { GitAnswer, StashedChanges } from '../../common/project/git.ts';
 import { replacingFiles } from './folder-change.ts';
 import { attempt, git, type Repository, refused, tipOf } from './git-command.ts';
 import { bringBack, leaveGitBranch } from './replacing/branch-change.ts';
-import { waitingChanges } from './replacing/stash.ts';
+import { replacedWhole } from './replacing/interrupted-change.ts';
+import { requireIndex, waitingChanges } from './replacing/stash.ts';
 
 /** Puts back changes that wait in the stash; `apart`, on a new branch at the commit that they were made on, where they fit. */
 export function returnStashed(repository: Repository, id: string, apart = false): Promise<GitAnswer> {
@@ -10,19 +11,18 @@ export function returnStashed(repository: Repository, id: string, apart = false)
     replacingFiles(repository, async () => {
       const waiting = (await waitingChanges(repository)).find((entry) => entry.id === id);
       if (!waiting) return refused('These changes aren’t in git’s stash any more.');
+      await requireIndex(repository);
       if (apart) {
         const branch = await freeName(repository, waiting);
         const change = { target: branch, commits: [`${id}^1`], stash: false };
         const left = await leaveGitBranch(repository, change, async () => {
-          await git(repository, ['checkout', '--no-overwrite-ignore', '--no-track', '-b', branch, `${id}^1`]);
+          const create = ['checkout', '--no-overwrite-ignore', '--no-track', '-b', branch, `${id}^1`];
+          await replacedWhole(repository, () => git(repository, create));
           return { ok: true };
         });
         if (!left.ok) return left;
       }
-      if (await bringBack(repository, id)) return { ok: true };
-      return refused(
-        'These changes don’t fit onto the files as they are, since both have changed the same. They can come back on a new branch.',
-      );
+      return bringBack(repository, id);
     }),
   );
 }

@@ -136,3 +136,12 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
   expect(words).toMatch(new RegExp(`^${meaning}`));
   expect(words).not.toMatch(/^hint:/m);
 });
+
+test.each([
+  ["fatal: sha1 file '/x/.git/index.lock' write error. Out of diskspace", 'The disk is full'],
+  ["fatal: Unable to create '/x/.git/index.lock': Read-only file system", 'This project lies on a disk that can only'],
+  ["fatal: Unable to create '/x/.git/index.lock': Permission denied", 'Some of git’s own files in this project belong'],
+  ["fatal: Unable to create '/x/.git/index.lock': File exists.", 'Another program is using this repository'],
+])('"%s" has a cause of its own', (said, meaning) => {
+  expect(inPlainWords(said)).toMatch(new RegExp(`^${meaning}`));
+});

@@ -9,8 +9,19 @@ interface Meaning {
 const MEANINGS: Meaning[] = [
   {
     // Before all that a full disk leads to. Of a file of the project, git only says that it couldn't write it.
-    said: /no space left on device|unable to write file|disk has no room/i,
+    said: /no space left on device|out of diskspace|quota exceeded|unable to write file|disk has no room/i,
     means: 'The disk is full. Make some room on it, then try again.',
+  },
+  {
+    said: /read-only file system/i,
+    means:
+      'This project lies on a disk that can only be read right now. Make the disk writable, or copy the project to another one.',
+  },
+  {
+    // Of a remote that lets nobody in, git speaks otherwise.
+    said: /insufficient permission for adding|\.git\b.*: permission denied$|permission denied, \w+ .*\.git\b/im,
+    means:
+      'Some of git’s own files in this project belong to another user of this computer, as after one “sudo git …”. To get them back, run “sudo chown -R $(id -un) .git” in a terminal, in the folder that holds “.git”.',
   },
   {
     said: /tell me who you are|auto-detect email/i,
@@ -95,7 +106,10 @@ const MEANINGS: Meaning[] = [
     means:
       'Git LFS, which keeps this project’s large files, couldn’t download one of them. Check your connection, then try again. If it goes on, ask whoever looks after the remote.',
   },
-  { said: /index\.lock/, means: 'Another program is using this repository right now. Try again in a moment.' },
+  {
+    said: /index\.lock.*file exists/i,
+    means: 'Another program is using this repository right now. Try again in a moment.',
+  },
 ];
 
 /** A failure as the screens show it: its meaning first, where git's own words need one. */

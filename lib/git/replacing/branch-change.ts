@@ -1,4 +1,4 @@
-import type { GitSwitched } from '../../../common/project/git.ts';
+import type { GitAnswer, GitSwitched } from '../../../common/project/git.ts';
 import { noted } from '../folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused } from '../git-command.ts';
 import { unfinishedWork } from '../repository/unfinished-work.ts';
@@ -40,7 +40,7 @@ export async function carryingChanges(
   await stashChanges(repository, target);
   const gone = await go();
   const entry = await newestStash(repository);
-  if (!gone.ok || entry === before || (await bringBack(repository, entry))) return gone;
+  if (!gone.ok || entry === before || (await bringBack(repository, entry)).ok) return gone;
   return { ok: true, stashKept: true };
 }
 
@@ -70,15 +70,18 @@ export async function runCheckout(repository: Repository, args: string[], branch
 export async function returnWaitingChanges(repository: Repository, branch: string): Promise<GitSwitched> {
   const entry = await changesWaitingFor(repository, branch);
   if (entry === null || !(await isClean(repository, 'no'))) return { ok: true };
-  return (await bringBack(repository, entry)) ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
+  return (await bringBack(repository, entry)).ok ? { ok: true, stashReturned: true } : { ok: true, stashKept: true };
 }
 
-/** Answers whether the changes fit onto the files as they are. */
-export async function bringBack(repository: Repository, entry: string): Promise<boolean> {
-  const { ok } = await noted(repository, { target: 'the changes', commits: [], returning: entry }, async () => ({
-    ok: await restoreStash(repository, entry),
-  }));
-  return ok;
+/** Refuses where the changes don't fit onto the files as they are. */
+export function bringBack(repository: Repository, entry: string): Promise<GitAnswer> {
+  const change = { target: 'the changes', commits: [], returning: entry };
+  return noted(repository, change, async (): Promise<GitAnswer> => {
+    if (await restoreStash(repository, entry)) return { ok: true };
+    return refused(
+      'These changes don’t fit onto the files as they are, since both have changed the same. They can come back on a new branch.',
+    );
+  });
 }
 
 /** Commits that were made without a branch: nothing would lead back to them. */

@@ -3,10 +3,11 @@
 import { failureText, git, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { readCheckedOut } from '../repository/head-file.ts';
 import { currentGitBranch, fromTop } from '../repository/work-tree.ts';
+import { writeOut } from '../repository/written-out.ts';
 import { type ChangeNote, dropNote, readNote } from './change-note.ts';
 import { differingFiles } from './differing-files.ts';
 import { changedFiles, findLeftovers, putBack } from './leftovers.ts';
-import { changesInStash, newestStash, placeOfStash, restoreStash } from './stash.ts';
+import { changesInStash, nameOfStash, newestStash, restoreStash } from './stash.ts';
 
 /**
  * Finishes or takes back what was interrupted. Answers why that can't be: somebody has changed the files since, and then
@@ -40,7 +41,7 @@ async function settle(repository: Repository, note: ChangeNote, bringsBack: bool
     await git(repository, ['revert', '--quit']).catch(otherwise(''));
     const newest = await newestStash(repository);
     const entry = note.returning ?? (newest === note.stash ? '' : newest);
-    const isAside = entry !== '' && (await placeOfStash(repository, entry)) !== null;
+    const isAside = entry !== '' && (await nameOfStash(repository, entry)) !== null;
     const compare = (other: string | undefined) => (other ? differingFiles(repository, head, other) : new Map());
     const [earlier, later] = [await compare(note.commits[step - 1]), await compare(note.commits[step + 1])];
     const top = await fromTop(repository);
@@ -51,7 +52,13 @@ async function settle(repository: Repository, note: ChangeNote, bringsBack: bool
     const changed = foreign.find((path) => later.has(path));
     if (changed) return `Somebody has changed ${changed} since, so nothing was touched.`;
     await putBack(top, ours);
-    if (isAside && bringsBack) await restoreStash(repository, entry);
+    await writeOut(
+      repository.folder,
+      top.folder,
+      ours.map(([path]) => path),
+    );
+    // What can't come back goes on waiting there.
+    if (isAside && bringsBack) await restoreStash(repository, entry).catch(otherwise(false));
     return true;
   } catch (failure) {
     return failureText(failure);
@@ -60,7 +67,7 @@ async function settle(repository: Repository, note: ChangeNote, bringsBack: bool
 
 /**
  * Has git replace the files, and sees to it that they are whole, or all as before: what the disk had no room for, git
- * leaves cut off, counts as changed and says that all went well.
+ * leaves cut off, counts as changed and says that all went well. What it has written, a power cut would leave empty.
  */
 export async function replacedWhole(repository: Repository, replace: () => Promise<unknown>): Promise<void> {
   const [commit, branch] = await Promise.all([tipOf(repository, 'HEAD'), currentGitBranch(repository)]);
@@ -77,11 +84,14 @@ export async function replacedWhole(repository: Repository, replace: () => Promi
   }
 }
 
-/** Completes the files that differ from those of the commit before. */
+/** Completes the files that differ from those of the commit before, and has the disk keep them. */
 async function completeFiles(repository: Repository, before: string): Promise<void> {
+  // The branch's first commit has come.
+  if (before === '') return;
   const top = await fromTop(repository);
+  const replaced = await differingFiles(repository, 'HEAD', before);
   const changed = new Set(await changedFiles(top));
-  if (changed.size === 0) return;
-  const replaced = [...(await differingFiles(repository, 'HEAD', before))].filter(([path]) => changed.has(path));
-  await putBack(top, (await findLeftovers(top, [new Map(replaced)])).ours);
+  const doubtful = [...replaced].filter(([path]) => changed.has(path));
+  if (doubtful.length > 0) await putBack(top, (await findLeftovers(top, [new Map(doubtful)])).ours);
+  await writeOut(repository.folder, top.folder, replaced.keys());
 }

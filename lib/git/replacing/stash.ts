@@ -1,11 +1,15 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { StashedChanges } from '../../../common/project/git.ts';
+import { readTextFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
+import type { ProcessFailure } from '../../process/run-process.ts';
 import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { gitFolder, stashList } from '../repository/head-file.ts';
 import { fromTop } from '../repository/work-tree.ts';
+import { writeOut } from '../repository/written-out.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { joinRecords } from './joined-records.ts';
 import { hashesOf } from './leftovers.ts';
@@ -27,7 +31,33 @@ export async function stashChanges(repository: Repository, target: string): Prom
 export const stashHalfChange = (repository: Repository): Promise<void> => pushStash(repository, HALF_CHANGE);
 
 async function pushStash(repository: Repository, message: string): Promise<void> {
+  await requireIndex(repository);
   await git(repository, ['stash', 'push', '--include-untracked', '-m', message]);
+  await writeOut(repository.folder);
+}
+
+/** Fails with git's own words where it can't write its index, as beside another git. A stash then fails without any. */
+export async function requireIndex(repository: Repository): Promise<void> {
+  await git(repository, ['add', '--refresh']);
+}
+
+/**
+ * A power cut may take the end of git's list of entries, or all of it, and leave the ref to the newest one. Git itself would
+ * list that again only without the ref, and would forget the others with it.
+ */
+export async function listNewestStash(repository: Repository): Promise<void> {
+  const newest = await newestStash(repository);
+  if (newest === '') return;
+  const entries = await stashEntries(repository);
+  const own = gitFolder(repository.folder);
+  if (own === null || entries.some(({ id }) => id === newest)) return;
+  const list = stashList(own);
+  const former = entries[0]?.id ?? '0'.repeat(newest.length);
+  const about = await git(repository, ['show', '--no-patch', '--date=raw', '--format=%cn <%ce> %cd%x09%s', newest]);
+  const isCutOff = /[^\n]$/.test((await readTextFile(list)) ?? '');
+  await mkdir(dirname(list), { recursive: true });
+  await appendFile(list, `${isCutOff ? '\n' : ''}${former} ${newest} ${about}\n`);
+  await writeOut(repository.folder);
 }
 
 /** Puts stashed changes back. Where they don't fit, they stay in the stash and no file is touched. */
@@ -36,30 +66,54 @@ export async function restoreStash(repository: Repository, entry: string): Promi
   if (fitting === null) return false;
   const twins = await takeTwinsAway(repository, entry);
   if (twins === null) return false;
+  let isBack = false;
+  try {
+    isBack = await applyStash(repository, entry, fitting);
+    return isBack;
+  } finally {
+    const left = isBack ? [] : twins;
+    for (const [path, content] of left) await writeFile(path, content, { flag: 'wx' }).catch(otherwise(undefined));
+  }
+}
+
+async function applyStash(repository: Repository, entry: string, fitting: Fitting): Promise<boolean> {
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
-    const place = await placeOfStash(repository, entry);
-    if (place === null) return true;
-    const name = `stash@{${place}}`;
-    try {
-      if (fitting.hasJoined) {
-        await git(repository, ['stash', 'apply', await entryWith(repository, entry, fitting.tree)]);
-        await git(repository, ['stash', 'drop', name]);
-      } else {
-        await git(repository, ['stash', 'pop', ...how, name]);
-      }
-      return true;
-    } catch {
-      // A file that was changed meanwhile is in the way.
-    }
+    const name = await nameOfStash(repository, entry);
+    if (name === null) return true;
+    const applied = fitting.hasJoined ? [await entryWith(repository, entry, fitting.tree)] : [...how, name];
+    if (!(await isAccepted(git(repository, ['stash', 'apply', ...applied])))) continue;
+    // A power cut could take the files, and then they have to be in the stash.
+    const files = await changesWith(repository, entry, fitting);
+    await writeOut(repository.folder, (await fromTop(repository)).folder, files.keys());
+    const done = await nameOfStash(repository, entry);
+    if (done !== null) await git(repository, ['stash', 'drop', done]).catch(otherwise(''));
+    return true;
   }
-  for (const [path, content] of twins) await writeFile(path, content, { flag: 'wx' }).catch(otherwise(undefined));
   return false;
+}
+
+/** False where git finds two changes in one place, or a file in the way. Any other failure goes on. */
+function isAccepted(command: Promise<unknown>): Promise<boolean> {
+  return command.then(
+    () => true,
+    (failure: ProcessFailure) => {
+      if (failure.code !== 1) throw failure;
+      return false;
+    },
+  );
 }
 
 /** The files that bringing an entry back changes here. */
 export async function changesInStash(repository: Repository, entry: string): Promise<Map<string, FileVersions>> {
-  const fitting = await treeWithStash(repository, entry);
+  return changesWith(repository, entry, await treeWithStash(repository, entry).catch(otherwise(null)));
+}
+
+async function changesWith(
+  repository: Repository,
+  entry: string,
+  fitting: Fitting | null,
+): Promise<Map<string, FileVersions>> {
   const files = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : new Map<string, FileVersions>();
   for (const { path, mode, blob } of await createdFiles(repository, entry)) {
     files.set(path, { here: null, there: blob, mode });
@@ -106,7 +160,7 @@ export async function createdFiles(
 /** Whether the uncommitted changes of tracked files fit onto another commit. */
 export async function changesFitOnto(repository: Repository, commit: string): Promise<boolean> {
   const changes = await git(repository, ['stash', 'create']);
-  return changes !== '' && (await treeWithStash(repository, changes, commit)) !== null;
+  return changes !== '' && (await treeWithStash(repository, changes, commit).catch(otherwise(null))) !== null;
 }
 
 interface Fitting {
@@ -129,11 +183,9 @@ async function treeWithStash(repository: Repository, entry: string, commit = 'HE
     const elsewhere = { folder, env: { ...repository.env, ...place } };
     await git(elsewhere, ['read-tree', commit]);
     const merge = git(elsewhere, ['merge-recursive', `${entry}^1`, '--', commit, entry]);
-    const isPlain = await merge.then(() => true, otherwise(false));
+    const isPlain = await isAccepted(merge);
     if (!isPlain && !(await joinRecords(elsewhere))) return null;
     return { tree: await git(elsewhere, ['write-tree']), hasJoined: !isPlain };
-  } catch {
-    return null;
   } finally {
     await rm(workspace, { recursive: true, force: true });
   }
@@ -150,10 +202,10 @@ async function entryWith(repository: Repository, entry: string, tree: string): P
   return git(repository, [...commit, ...parents, tree]);
 }
 
-/** Null once it isn't there any more. */
-export async function placeOfStash(repository: Repository, entry: string): Promise<number | null> {
+/** As git's commands take it; null once it isn't there any more. */
+export async function nameOfStash(repository: Repository, entry: string): Promise<string | null> {
   const place = (await stashEntries(repository)).findIndex(({ id }) => id === entry);
-  return place === -1 ? null : place;
+  return place === -1 ? null : `stash@{${place}}`;
 }
 
 /** The changes that the studio has put aside and that wait there, the newest first. */

@@ -10,11 +10,9 @@ const HASH = /^[\da-f]{40,64}$/;
 export function readCheckedOut(folder: string): string | undefined {
   const own = gitFolder(folder);
   if (own === null) return undefined;
-  const head = textIn(own, 'HEAD') ?? '';
-  const [, ref] = /^ref: (refs\/.+)$/.exec(head) ?? [];
+  const { head, ref } = readHead(own);
   if (ref === undefined) return hashIn(head);
-  // A second working tree has only its own HEAD.
-  const shared = resolve(own, textIn(own, 'commondir') ?? '.');
+  const shared = sharedFolder(own);
   const packed = () =>
     textIn(shared, 'packed-refs')
       ?.split('\n')
@@ -22,12 +20,32 @@ export function readCheckedOut(folder: string): string | undefined {
   return hashIn(textIn(shared, ref) ?? packed()?.split(' ')[0] ?? '');
 }
 
+/** Git's own files that tell which commit is checked out, what is staged, and what waits in the stash. */
+export function stateFiles(folder: string): string[] {
+  const own = gitFolder(folder);
+  if (own === null) return [];
+  const { ref } = readHead(own);
+  const shared = [...(ref ? [ref] : []), 'refs/stash'].map((name) => join(sharedFolder(own), name));
+  return [join(own, 'HEAD'), join(own, 'index'), ...shared, stashList(own)];
+}
+
+/** The list of stashed changes, the newest last, in git's own folder. */
+export const stashList = (own: string): string => join(sharedFolder(own), 'logs', 'refs', 'stash');
+
 /** Where the checked out commit has moved, the newest first: "<hash> checkout: moving from main to card". */
 export function readMoves(folder: string): string[] {
   const own = gitFolder(folder);
   const lines = (own && textIn(own, 'logs/HEAD'))?.split('\n').reverse() ?? [];
   return lines.map((line) => line.replace(/^\S+ (\S+) .*?\t/, '$1 '));
 }
+
+function readHead(own: string): { head: string; ref: string | undefined } {
+  const head = textIn(own, 'HEAD') ?? '';
+  return { head, ref: /^ref: (refs\/.+)$/.exec(head)?.[1] };
+}
+
+/** A second working tree has only its own HEAD and index. */
+const sharedFolder = (own: string) => resolve(own, textIn(own, 'commondir') ?? '.');
 
 const hashIn = (text: string) => (HASH.test(text) ? text : undefined);
 

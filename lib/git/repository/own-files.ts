@@ -3,8 +3,8 @@ import { updateFile } from '../../files/atomic-file.ts';
 import { withLines } from '../../layout/ignored-folders.ts';
 import { git, type Repository } from '../git-command.ts';
 
-/** What the studio keeps for itself, and what npm puts into its libraries. */
-const OWN_FILES = ['.corvalen/', 'node_modules/'];
+/** What the studio keeps for itself, what a save is about to put in its place, and what npm puts into its libraries. */
+const OWN_FILES = ['.corvalen/', '*.corvalen.tmp', 'node_modules/'];
 
 /**
  * A branch from before the studio has no `.gitignore` that names these files. A commit there would take them in, and the

@@ -16,10 +16,20 @@ const TRACES = {
  * Why the branch can't change now, or null. Git itself would go ahead and forget the merge or rebase that somebody has
  * begun, and with it how they settled its conflicts.
  */
-export function unfinishedWork({ folder }: Repository): string | null {
-  const own = gitFolder(folder);
-  const found = own !== null && Object.entries(TRACES).find(([name]) => existsSync(join(own, name)));
-  if (!found) return null;
-  const [, work] = found;
-  return `A ${work} is still under way in this repository. Finish or abort it where it was started, then try again.`;
+export function unfinishedWork(repository: Repository): string | null {
+  const work = workUnderWay(repository);
+  return work && stillUnderWay(work);
 }
+
+/** Why nothing can be committed now, or null. A commit finishes all else, but belongs to no branch while one is rebased. */
+export function unfinishedRebase(repository: Repository): string | null {
+  return workUnderWay(repository) === 'rebase' ? stillUnderWay('rebase') : null;
+}
+
+function workUnderWay({ folder }: Repository): string | null {
+  const own = gitFolder(folder);
+  return (own && Object.entries(TRACES).find(([name]) => existsSync(join(own, name)))?.[1]) ?? null;
+}
+
+const stillUnderWay = (work: string) =>
+  `A ${work} is still under way in this repository. Finish or abort it where it was started, then try again.`;
