@@ -100,6 +100,15 @@ test('what is ignored, secret, linked or built belongs to no unit', async () => 
   expect(Object.keys(units.read('library:src'))).toEqual(['src/style.css']);
 });
 
+test('a version lands nowhere outside the project, though a link leads there', async () => {
+  const outside = await freshProject();
+  const { project, units } = await open({ [`${LIBRARY}/src/components/Button/Button.tsx`]: 'button' });
+  await symlink(outside.root, project.at(`${LIBRARY}/src/components/Button/icons`));
+  const version = { 'Button.tsx': 'new', 'icons/add.svg': 'new' };
+  await expect(units.write('Button', version)).rejects.toThrow('through a link. Corvalen changes nothing outside.');
+  expect([await outside.files(), units.read('Button')]).toEqual([[], { 'Button.tsx': 'button' }]);
+});
+
 test('a unit of more than 100 MiB is data: nobody reads it, and it is named', async () => {
   const names = Array.from({ length: 11 }, (_, index) => `${LIBRARY}/data/${index}.json`);
   const { project, units } = await open(Object.fromEntries(names.map((name) => [name, ''])));

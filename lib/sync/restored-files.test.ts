@@ -3,8 +3,8 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { commitAll, putUnderGit, signCommits, type TestRepository } from '../../e2e/harness/repository.ts';
-import { type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
-import { type CloudServer, cutBefore } from '../../stand-ins/cloud/cloud-server.ts';
+import { type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { type CloudServer, cutBefore, type Hindrance } from '../../stand-ins/cloud/cloud-server.ts';
 import { saveText } from '../files/save-texts.ts';
 import { keepNote } from '../git/replacing/change-note.ts';
 import { openCopy } from './copy.ts';
@@ -100,6 +100,30 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
   expect(await pass()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
   expect(sentNow()).toEqual(sent);
 });
+
+test.each([false, true])(
+  'a switch in the middle of a pass stops it (one broke off before: %s)',
+  async (hasBrokenOff) => {
+    await commitAll(repository, 'Second');
+    await copy.folder.lay({ [place('Button')]: 'third Button\n' });
+    await commitAll(repository, 'Third');
+    await pass();
+    writeUnit(shared, 'Card', { 'Card.tsx': 'third Card\n' });
+    if (hasBrokenOff) {
+      const connect = cloud.hinder('GET /blobs/:sha', cutBefore);
+      await expect(copy.sync()).rejects.toThrow('could not be reached');
+      connect();
+    }
+    const whileListed: Hindrance = async (answer) => {
+      await git('switch', '--quiet', '--detach', 'HEAD~1');
+      return answer();
+    };
+    cloud.hinder('GET /components', whileListed, { times: 1 });
+    await expect(copy.sync()).rejects.toThrow(SyncPausedError);
+    expect(sentNow()).toEqual(['third Button\n', 'third Card\n']);
+    expect(await copy.folder.text(place('Card'))).toBe('second Card\n');
+  },
+);
 
 test('files of a switch that a crash has interrupted go back before anything is sent', async () => {
   await commitAll(repository, 'Second');
