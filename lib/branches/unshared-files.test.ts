@@ -30,13 +30,13 @@ test('names the changed files that no sync carries, each once', async () => {
     'design/tokens/default/primitive.tokens.json': {},
     'design/tokens/default/fonts.json': {},
     'design/tokens/default/fonts/Inter.woff2': '',
+    'design/tokens/default/fonts/LICENSE.txt': '',
   });
   expect(await unsharedFiles(root)).toEqual([
     '..notes',
     'build.mjs',
     'scripts/new ü.ts',
-    'tokens/default/fonts.json',
-    'tokens/default/fonts/Inter.woff2',
+    'tokens/default/fonts/LICENSE.txt',
   ]);
   await commitAll(project, 'All');
   expect(await unsharedFiles(root)).toEqual([]);

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { FONTS_PREFIX } from '../../common/sync/unit-names.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { openRepository } from '../git/git-command.ts';
 import { changedFiles } from '../git/status.ts';
@@ -7,6 +8,9 @@ import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-co
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
 import { syncableScopes, syncDocumentPath } from '../layout/sync-documents.ts';
+import { openLibrary, projectDocsPlatform } from '../library/library.ts';
+import { ReplacedCopies } from '../library/replaced-copies.ts';
+import { LeftOutError } from '../library/unit-place.ts';
 
 /** The files that git sees as changed and no sync carries, by their paths in the project. Null where git can't tell. */
 export async function unsharedFiles(projectRoot: string): Promise<string[] | null> {
@@ -22,11 +26,28 @@ export async function unsharedFiles(projectRoot: string): Promise<string[] | nul
   const shared = [
     specsDir,
     ...libraries.map(({ root }) => root),
-    // Only these of the tokens' folder: fonts, say, stay here.
+    // Only these of the tokens' folder. What else lies there stays here.
     ...documents,
+    ...(await sharedFonts(projectRoot, brands)),
     brandsJsonPath,
     ...layout.builtCss,
     ...ROOT_FILES.map((file) => join(projectRoot, file)),
   ];
   return changed.filter((path) => !shared.some((place) => isWithin(place, join(projectRoot, path)))).sort();
+}
+
+/** What can't be looked at isn't synced either. */
+async function sharedFonts(projectRoot: string, brands: readonly string[]): Promise<string[]> {
+  const platform = await projectDocsPlatform(projectRoot);
+  if (platform === null) return [];
+  try {
+    const { files } = await openLibrary({ projectRoot, replaced: new ReplacedCopies(projectRoot) }, platform, platform);
+    return brands.flatMap((brand) => {
+      const name = FONTS_PREFIX + brand;
+      return [...files.look(name).keys()].flatMap((key) => files.pathOf(name, key) ?? []);
+    });
+  } catch (error) {
+    if (error instanceof LeftOutError) return [];
+    throw error;
+  }
 }
