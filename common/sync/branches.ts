@@ -20,7 +20,7 @@ export interface BranchList {
   branches: BranchRecord[];
   /** The branch that the files on disk belong to. The list may lack it. */
   current: string;
-  /** Of the branches that were on this disk. Older studios have noted none. */
+  /** Of the branches that were on this disk, as far as it was noted. */
   standings: Record<string, BranchStanding>;
 }
 

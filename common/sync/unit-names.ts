@@ -10,7 +10,7 @@ export const LIBRARY_PREFIX = 'library:';
 export const PROJECT_PREFIX = 'project:';
 /** The files at a project's root that travel as units, in this order. */
 export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
-/** What lies among a library's components and belongs to none of them. Studios of before pass over units of such names. */
+/** What lies among a library's components and belongs to none of them. Studios up to 0.1.0 pass over such names. */
 export const LOOSE_FILES_UNIT = `${PROJECT_PREFIX}component-files`;
 /** A brand's fonts; its name follows. */
 export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;

@@ -63,7 +63,7 @@ export async function writeImplementationMetadata(
       ...kept,
       component: name,
       componentId: nextComponentId(stored, name, componentId),
-      // Of the whole spec, since studios from before `followedSpec` compare that.
+      // Of the whole spec, which studios up to 0.1.0 compare.
       specHash: follows ? hashSpec(spec) : (stored?.specHash ?? null),
       status: deviations.some(isApproved) ? 'deviated' : isFailing ? 'failing' : 'conformant',
       implementation: {
@@ -105,7 +105,7 @@ function followsSpec(
   spec: string,
   readContract = () => contractOf(spec),
 ): boolean | null {
-  // Studios from before it renew the record's own hash with whatever they write.
+  // Studios up to 0.1.0 renew the record's own hash with whatever they write.
   const followed = metadata?.followedSpec;
   const hash = filledText((isRecord(followed) ? followed : metadata)?.specHash);
   if (hash === null) return null;

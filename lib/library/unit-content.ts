@@ -15,7 +15,7 @@ export const MAX_FILE_BYTES = 10 * 1024 * 1024;
 export interface FileReading {
   /** The hash of the content as it travels. */
   sha: string;
-  /** The hash of the bytes as they lie here, which an older studio has sent. */
+  /** The hash of the bytes as they lie here, which studios up to 0.1.0 send. */
   rawSha: string;
   isText: boolean;
 }

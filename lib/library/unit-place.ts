@@ -123,7 +123,7 @@ export function nowhere(name: string, folder: string): UnitPlace {
 
 const RECEIVED = { isOwn: false };
 
-/** Studios of before write a file under a longer name first. What they can't write ends each of their passes. */
+/** Studios up to 0.1.0 get over no name that is longer. */
 const MAX_NAME_BYTES = 255 - '.corvalen.tmp'.length;
 
 /** Beyond these, files are data and no design system's. */
@@ -219,7 +219,7 @@ export async function landUnit(
   const isTextsOnly = keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
   const isMeant = (key: string) => {
     if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
-    // Older studios leave out of their versions what isn't text: one that holds nothing else drops none of it.
+    // Studios up to 0.1.0 send no pictures: a version of texts alone drops none.
     const reading = here.get(key) as FileReading;
     if (reading.isText) return true;
     const isAgreed = holds(reading, ownMember(agreed, key));

@@ -330,7 +330,7 @@ test('a picture travels with its component, and a studio that leaves it out dele
   await noor.sync();
   expect(await readFile(noor.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
 
-  // As an older studio sends an edit.
+  // As a studio up to 0.1.0 sends an edit.
   writeUnit(project, 'Button', { 'Button.tsx': 'two' });
   for (const copy of [mira, noor]) {
     expect(await copy.sync()).toMatchObject({ pulled: [{ name: 'Button' }], pushed: [] });
@@ -355,7 +355,7 @@ test('a picture travels with its component, and a studio that leaves it out dele
   expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'later.png', 'other.png']);
 });
 
-test('a picture that an older studio has left out reaches whoever comes next, if its component names it', async () => {
+test('a picture that a studio up to 0.1.0 has left out reaches whoever comes next, if its component names it', async () => {
   const source = (label: string) => `import hero from './hero.png';\n${label}\n`;
   const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: source('one'), [`${BUTTON}/hero.png`]: 'a \0 hero' });
   await mira.sync();

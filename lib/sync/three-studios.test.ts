@@ -19,7 +19,7 @@ test.each(seeds)('what any of three designers adds is there for everybody in the
   const cloud = await freshCloud();
   const project = cloud.addProject({ slug: `northwind-${seed}` });
   const random = randomFrom(seed);
-  // A version of an older studio has no pictures: they live on the disks until somebody sends them again.
+  // A version of a studio up to 0.1.0 has no pictures: they live on the disks until somebody sends them again.
   const deletes = !OLDER_STUDIO;
   const open = async (name: string) =>
     new AddingDesigner(name, await freshCopy(cloud, project, START, name), project, random, { deletes });

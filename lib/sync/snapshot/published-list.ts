@@ -8,17 +8,14 @@ import { isSameValue, ownMember } from '../../../common/values/records.ts';
 
 /** What a copy remembers of its last publication. */
 export interface LastPublished {
-  /** Null where an older version of the studio has noted none. */
+  /** Null where a studio up to 0.1.0 has noted none. */
   files: SnapshotManifest | null;
   /**
    * What was changed then, by what the list said before; null for nothing. A copy that publishes at the same moment writes
    * over it, and then the list says so again.
    */
   changes: Record<string, { from: SnapshotEntry | null; at: number }>;
-  /**
-   * The digests that the team's files had here before. Studios of before don't get pictures and fonts by the sync, and
-   * publish the ones that they have.
-   */
+  /** The digests that the team's files had here before, which studios up to 0.1.0 may publish again. */
   older: Record<string, string[]>;
 }
 

@@ -30,7 +30,7 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
         const base = usableBase(stored);
         if (!base?.baseVersion) continue;
         await passingOver(async () => {
-          // Also the pictures that stay beside a version of an older studio, which leaves them out.
+          // Also the pictures that stay beside a version of a studio up to 0.1.0.
           for (const key of Object.keys({ ...base.files, ...base.here })) add(files.pathOf(name, key));
           if (base.specSha) add(await specs.pathOf(name));
         });

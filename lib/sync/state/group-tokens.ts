@@ -1,7 +1,4 @@
-/**
- * Groups may have a token of their own. Studios from before that pass over its operations: in the state of a folder they would
- * find it deleted, and delete it for everybody. There these operations lie apart, where such a studio leaves them alone.
- */
+/** The operations on tokens that groups have of their own lie apart in the state, where studios up to 0.1.0 leave them alone. */
 import type { ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isGroupToken } from '../../../common/tokens/token-tree.ts';
 

@@ -32,7 +32,7 @@ export class TokenCopies {
     this.#now = now;
     this.#onEdits = onEdits;
     const { state, notes } = index.loadWithNotes(randomUUID);
-    // An older studio has kept whatever came.
+    // Studios up to 0.1.0 keep whatever comes.
     const isSound = ({ op }: ScopedTokenOp) => canBeHeld(op);
     this.#state = { ...state, ops: state.ops.filter(isSound), outbox: state.outbox.filter(isSound) };
     this.#edited = this.#state.hlc;
@@ -78,7 +78,7 @@ export class TokenCopies {
     copy.place = place;
     await copy.read();
     copy.placeholders ??= emptyGroups(copy.document ?? {});
-    // The branch may be from before groups' own tokens travelled: they stay as they are here.
+    // A branch of studios up to 0.1.0 says nothing of groups' own tokens: they stay as they are here.
     if ([...copy.known.registers.keys()].some(isGroupToken)) copy.hasGroupTokens = true;
     else this.takeUpGroupTokens(copy);
     copy.isUnsure = !this.#isHeard(copy);

@@ -31,7 +31,7 @@ export class TokenCopy {
   isListed = false;
   /** The groups that held nothing when the document was taken up. Undefined before that. */
   placeholders: string[] | undefined;
-  /** Also the tokens that groups have of their own were taken up. Studios from before that passed over them. */
+  /** Also the tokens that groups have of their own were taken up, which studios up to 0.1.0 pass over. */
   hasGroupTokens = false;
   /** The stamp of the file in which all stood as it is known. While it is the same one, there is nothing to read. */
   stamp: string | undefined;

@@ -45,7 +45,7 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
     const { files, specs } = library;
     if (!base && files.isBlank(name)) continue;
     const known = base?.here ?? base?.files;
-    // Studios of before sent texts alone: no other file that the cloud doesn't know was put here by anybody else.
+    // Studios up to 0.1.0 send texts alone: no other file that the cloud doesn't know was put here by anybody else.
     const isNews = (key: string, { isText }: FileReading) => !isText && !Object.hasOwn(known ?? {}, key);
     const changed = [...here].filter(
       ([key, reading]) => !holds(reading, ownMember(known, key)) && !isNews(key, reading),

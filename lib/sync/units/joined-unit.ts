@@ -99,7 +99,7 @@ export async function joinUnit(
   }
 }
 
-/** Older studios leave them out of their versions, and mean none to go. */
+/** Studios up to 0.1.0 send none, and mean none to go. */
 function picturesOf({ found }: UnitState, known: Manifest): Manifest {
   return Object.fromEntries(Object.entries(known).filter(([key]) => found.get(key)?.isText === false));
 }

@@ -65,10 +65,7 @@ export class UnitExchange {
     } else this.#result.unchanged.push(unit.name);
   }
 
-  /**
-   * Older studios leave pictures out of their versions. Whoever gets the unit for the first time would go without those
-   * that its texts name.
-   */
+  /** After a version of a studio up to 0.1.0, whoever gets the unit for the first time would go without its pictures. */
   async #sendPicturesAgain(name: string, head: Head): Promise<void> {
     const unit = await this.#memory.look(name, head);
     const beside = Object.keys(unit.base?.here ?? {}).filter((key) => !Object.hasOwn(head.manifest, key));
