@@ -1,6 +1,6 @@
 /**
  * Asks whether to start a branch before the first change on one that takes changes only after a review. What comes while
- * another copy takes the place of this one waits until that is over.
+ * another branch takes the place of this one waits until that is over.
  */
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import { createStore } from '../store/store.ts';

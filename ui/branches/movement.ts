@@ -1,4 +1,4 @@
-/** While another copy's files take the place of those here. What was made meanwhile would belong to neither. */
+/** While another branch's files take the place of those here. What was made meanwhile would belong to neither. */
 import type { CopyProgress } from '../../common/sync/branches.ts';
 import { onCopyProgress } from '../bridge/branches.ts';
 import { createStore } from '../store/store.ts';

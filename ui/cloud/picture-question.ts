@@ -1,4 +1,4 @@
-/** Two copies that are merged have both changed a picture: nobody can combine them, so the designer chooses. */
+/** Two branches that are merged have both changed a picture: nobody can combine them, so the designer chooses. */
 import type { ConflictVersion } from '../../common/contract/sync.ts';
 import type { ComparedFile, FileChoice } from '../../common/sync/components.ts';
 import { unitLabel } from '../../common/sync/unit-names.ts';

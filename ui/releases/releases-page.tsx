@@ -9,7 +9,7 @@ import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
 import { loadReleases } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
-import { loadChangeRequests, reloadCopies } from './review/change-requests.ts';
+import { loadChangeRequests, reloadBranches } from './review/change-requests.ts';
 import { ReviewStage } from './review/review-stage.tsx';
 import { WorkStage } from './work/work-stage.tsx';
 
@@ -44,7 +44,7 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
 
 /**
  * What teammates have shared, reviewed, added or published meanwhile: asked for when the window is looked at again, when
- * the open copy was added or closed, and once nothing keeps the cloud out any more.
+ * the open branch was added or closed, and once nothing keeps the cloud out any more.
  */
 function useNews(): void {
   const isHeldUp = useStore(backgroundSync, (now) => now.error !== null);
@@ -59,7 +59,7 @@ function useNews(): void {
   }, [isHeldUp, status]);
   useEffect(() => {
     const askAgain = () => {
-      if (backgroundSync.get().error === null) void Promise.all([reloadCopies(), loadReleases()]);
+      if (backgroundSync.get().error === null) void Promise.all([reloadBranches(), loadReleases()]);
     };
     window.addEventListener('focus', askAgain);
     return () => window.removeEventListener('focus', askAgain);

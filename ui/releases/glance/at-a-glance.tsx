@@ -9,11 +9,11 @@ import { useStore } from '../../store/store.ts';
 import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
-import { OWNERS, useOpenCopy } from '../stage/copy-standing.ts';
-import { timeAgo } from '../stage/copy-texts.ts';
+import { timeAgo } from '../stage/branch-names.ts';
 import { isInNoCloud } from '../stage/known-hindrance.ts';
+import { OWNERS, useOpenBranch } from '../stage/open-branch.ts';
 import { useClock } from '../stage/use-clock.ts';
-import { otherCopies } from '../work/other-copies.tsx';
+import { otherBranches } from '../work/other-branches.tsx';
 
 const MOST_NAMED = 3;
 
@@ -23,7 +23,7 @@ export function AtAGlance() {
     <aside className="at-a-glance" aria-label="At a glance">
       <h2>At a glance</h2>
       <dl>
-        <WorkingCopy />
+        <WorkingBranch />
         <LastCheck />
         <InReview />
         <LatestRelease />
@@ -42,10 +42,10 @@ function Fact({ name, value, children }: { name: string; value: string; children
   );
 }
 
-function WorkingCopy() {
+function WorkingBranch() {
   const now = useStore(branches, (state) => state);
-  const { standing } = useOpenCopy();
-  const others = otherCopies(now.all, now.current).length;
+  const { standing } = useOpenBranch();
+  const others = otherBranches(now.all, now.current).length;
   return (
     <Fact name="Working copy" value={now.current}>
       {now.all && (

@@ -5,12 +5,12 @@ import { branches } from '../../branches/branches.ts';
 import { backgroundSync, checkNow, isLive, sendOwnFiles } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { reloadCopies } from '../review/change-requests.ts';
-import { OWNERS, useOpenCopy } from '../stage/copy-standing.ts';
-import { timeAgo, timeAgoFromIso } from '../stage/copy-texts.ts';
+import { reloadBranches } from '../review/change-requests.ts';
+import { timeAgo, timeAgoFromIso } from '../stage/branch-names.ts';
+import { OWNERS, useOpenBranch } from '../stage/open-branch.ts';
 import { forgetSaid } from '../stage/undertaking.ts';
 import { useClock } from '../stage/use-clock.ts';
-import { loadUpdate } from '../work/own-copy.ts';
+import { loadUpdate } from '../work/own-branch.ts';
 import { cancelPublishing, previewSite, publish, requestPublishing } from './preview-site.ts';
 import { SyncHindrance } from './sync-hindrance.tsx';
 
@@ -31,7 +31,7 @@ export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
         <Heading level="h1" size="section" className="releases-header__title">
           {projectName ?? 'Your design system'}
         </Heading>
-        <CurrentCopy />
+        <CurrentBranch />
         <div className="releases-header__actions">
           <SyncState busy={busy} />
           <PreviewSite projectName={projectName} disabled={projectKey === null || busy} />
@@ -44,9 +44,9 @@ export function PageHeader({ projectName, projectKey, busy }: PageHeaderProps) {
   );
 }
 
-function CurrentCopy() {
+function CurrentBranch() {
   const now = useStore(branches, (state) => state);
-  const { standing } = useOpenCopy();
+  const { standing } = useOpenBranch();
   return (
     <span className="releases-header__copy">
       <Icon icon={GitBranch} size="small" />
@@ -68,7 +68,7 @@ function SyncState({ busy }: { busy: boolean }) {
     forgetSaid();
     await checkNow();
     // Teammates may have reviewed, merged or closed something.
-    await reloadCopies();
+    await reloadBranches();
     await loadUpdate();
   };
   return (

@@ -1,11 +1,11 @@
-/** The project's components as a site, which shows what the copy holds that is open when it is published. */
+/** The project's components as a site, which shows what the branch holds that is open when it is published. */
 
 import type { HostedStorybookStatus } from '../../../common/project/hosted-storybook.ts';
 import { branchesNow, recordOf } from '../../branches/branches.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { getHostedStorybookStatus, publishStorybook } from '../../bridge/hosted-storybook.ts';
 import { createStore, createTurns } from '../../store/store.ts';
-import { isShared } from '../stage/copy-texts.ts';
+import { isShared } from '../stage/branch-names.ts';
 
 export const previewSite = createStore<{
   /** Null when it couldn't be read. */

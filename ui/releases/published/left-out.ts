@@ -1,10 +1,10 @@
-/** What of this copy a new version won't hold: a version is cut from what the cloud has on the shared copy. */
+/** What of this copy a new version won't hold: a version is cut from what the cloud has on the shared branch. */
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import type { Reason } from '../../../common/sync/reasons.ts';
 
 /** How a pass has ended that was to bring everything into the cloud. */
 export interface SyncOutcome {
-  /** The copy that is open. */
+  /** The branch that is open. */
   branch: string;
   /** Why not everything is there. */
   reasons: Reason[];

@@ -1,4 +1,4 @@
-/** Copies that are to be added to the shared one. */
+/** Branches that are to be added to the shared one. */
 import type { ChangeRequest, ChangeRequestDiff, TextChoice } from '../../../common/sync/change-requests.ts';
 import { branchesNow, loadAnew, moveToBranch } from '../../branches/branches.ts';
 import { attemptCrMerge, getChangeRequestDiff, listChangeRequests } from '../../bridge/change-requests.ts';
@@ -9,8 +9,8 @@ import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
 import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
 import { loadReleases } from '../published/published-releases.ts';
-import { copyReference, copyTitle, unitLabel } from '../stage/copy-texts.ts';
-import { copyWork, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
+import { branchReference, branchTitle, unitLabel } from '../stage/branch-names.ts';
+import { branchWork, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
 
 export interface Confirmation {
   id: ChangeRequest['id'];
@@ -18,7 +18,7 @@ export interface Confirmation {
   diff: ChangeRequestDiff | null;
   /** Why nobody can. */
   error: string | null;
-  /** What was chosen where the texts of both copies clash. */
+  /** What was chosen where the texts of both branches clash. */
   choices: TextChoice[];
 }
 
@@ -40,7 +40,7 @@ export async function loadChangeRequests(): Promise<void> {
   if (isNewest()) changeRequests.set({ all: found?.changeRequests ?? [], isUnknown: found === null });
 }
 
-export async function reloadCopies(): Promise<void> {
+export async function reloadBranches(): Promise<void> {
   await Promise.all([loadAnew(), loadChangeRequests()]);
 }
 
@@ -49,9 +49,9 @@ export const isActive = ({ status }: ChangeRequest): boolean => status !== 'merg
 export const requestFrom = (all: readonly ChangeRequest[], branch: string): ChangeRequest | undefined =>
   all.find((request) => isActive(request) && request.source === branch);
 
-/** Asks before the shared copy changes, and shows by how much. */
+/** Asks before the shared branch changes, and shows by how much. */
 export async function openConfirmation({ id }: ChangeRequest): Promise<void> {
-  if (copyWork.get().underWay !== null) return;
+  if (branchWork.get().underWay !== null) return;
   const opened: Confirmation = { id, diff: null, error: null, choices: [] };
   changeRequests.set({ confirmation: opened });
   const found = await getChangeRequestDiff(id).then(
@@ -95,13 +95,13 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
         refusalOf(conflicts) {
           if (isOnSource) return null;
           const labels = conflicts.map(({ name }) => unitLabel(name)).join(', ');
-          return `“${title}” and ${copyReference(target, all)} both changed ${labels}. Switch to “${copyTitle(source)}” and add the changes from there, so they can be combined with that copy's work.`;
+          return `“${title}” and ${branchReference(target, all)} both changed ${labels}. Switch to “${branchTitle(source)}” and add the changes from there, so they can be combined with that copy's work.`;
         },
       });
       const more = keptOursNote(kept) + [...copies].map(whereCopiesLie).join('');
       if (!merged) return { error: (reason ?? 'The changes were not added.') + more };
       const added = `Done — "${title}" is now in the shared copy`;
-      // Another copy's files would take the place of what wasn't sent.
+      // Another branch's files would take the place of what wasn't sent.
       if (isOnSource && unflushed.length > 0) {
         return { success: `${added}.${more}`, error: leftOutNote(unflushed, 'takes them along to a new copy') };
       }
@@ -112,7 +112,7 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
       if (!move.ok) return { success: `${added}.${more}`, error: move.reason };
       return { success: `${added}, and you're back on it.${more}${whereCopiesLie(move.replacedIn)}` };
     } finally {
-      await reloadCopies();
+      await reloadBranches();
       tellReplacedFiles();
       syncSoon();
       // There may be more for the next version now.

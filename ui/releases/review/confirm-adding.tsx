@@ -3,7 +3,7 @@ import { counted } from '../../../common/text/counted.ts';
 import { branches } from '../../branches/branches.ts';
 import { Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { copyReference, unitLabel } from '../stage/copy-texts.ts';
+import { branchReference, unitLabel } from '../stage/branch-names.ts';
 import { addForEveryone, type Confirmation, chooseText, closeConfirmation } from './change-requests.ts';
 import { TEXT_LABELS, TextChoiceField } from './text-choice.tsx';
 
@@ -40,8 +40,8 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
         <TextChoiceField
           key={difference.kind}
           difference={difference}
-          source={copyReference(request.source, all)}
-          target={copyReference(request.target, all)}
+          source={branchReference(request.source, all)}
+          target={branchReference(request.target, all)}
           chosen={sideFor(difference)}
           onChoose={(side) => chooseText({ seen: difference.seen, side })}
         />

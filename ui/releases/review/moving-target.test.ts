@@ -7,7 +7,7 @@ import { writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
 import { loadBranches, startBranch } from '../../branches/branches.ts';
 import { createChangeRequest } from '../../bridge/change-requests.ts';
 import { project as openProject } from '../../workspace/project.ts';
-import { copyWork } from '../stage/undertaking.ts';
+import { branchWork } from '../stage/undertaking.ts';
 import { addForEveryone } from './change-requests.ts';
 
 const INDEX = 'platforms/react/ds-lib/src/index.ts';
@@ -39,7 +39,7 @@ test('a shared copy that changes before each attempt is tried three times', asyn
   const before = cloud.plane.received.length;
 
   await addForEveryone(opened.changeRequest);
-  expect(copyWork.get().review).toMatchObject({
+  expect(branchWork.get().review).toMatchObject({
     success: null,
     error: expect.stringMatching(
       /^The merge kept conflicting after rebasing — the target branch is moving; try again\./,

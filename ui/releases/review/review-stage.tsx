@@ -8,17 +8,17 @@ import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
-import { timeAgoFromIso } from '../stage/copy-texts.ts';
+import { timeAgoFromIso } from '../stage/branch-names.ts';
 import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
-import { copyWork } from '../stage/undertaking.ts';
+import { branchWork } from '../stage/undertaking.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { changeRequests, closeConfirmation, isActive, openConfirmation } from './change-requests.ts';
 import { ConfirmAdding } from './confirm-adding.tsx';
 import { RequestStatus } from './request-status.tsx';
 
-/** Copies that teammates look at before everyone gets them. */
+/** Branches that teammates look at before everyone gets them. */
 export function ReviewStage({ busy }: { busy: boolean }) {
   useClock();
   useEffect(() => closeConfirmation, []);
@@ -79,7 +79,7 @@ function RequestRow({ request, busy }: { request: ChangeRequest; busy: boolean }
   const isOpen = useStore(branches, (now) => now.current === source);
   const isStartedHere = useStore(branches, (now) => now.standings[source] === 'own');
   const isOwn = useStore(settings, (now) => isAccountOf(now, author)) || isStartedHere;
-  const underWay = useStore(copyWork, (now) => now.underWay);
+  const underWay = useStore(branchWork, (now) => now.underWay);
   const confirmation = useStore(changeRequests, (now) => now.confirmation);
   const opened = timeAgoFromIso(createdAt);
   const isLocked = busy || underWay !== null;

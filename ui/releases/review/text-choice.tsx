@@ -7,18 +7,18 @@ export const TEXT_LABELS: Record<TextKind, string> = { guidance: 'Guidance', con
 
 interface TextChoiceProps {
   difference: TextDifference;
-  /** What the two copies are called. */
+  /** What the two branches are called. */
   source: string;
   target: string;
   chosen: TextChoice['side'] | undefined;
   onChoose: (side: TextChoice['side']) => void;
 }
 
-/** For a text in which both copies say something else in the same place. */
+/** For a text in which both branches say something else in the same place. */
 export function TextChoiceField({ difference, source, target, chosen, onChoose }: TextChoiceProps) {
   const sides = [
-    { side: 'source', copy: source },
-    { side: 'target', copy: target },
+    { side: 'source', branch: source },
+    { side: 'target', branch: target },
   ] as const;
   return (
     <RadioGroup
@@ -28,9 +28,9 @@ export function TextChoiceField({ difference, source, target, chosen, onChoose }
       value={chosen ?? ''}
       onValueChange={(side) => onChoose(side as TextChoice['side'])}
     >
-      {sides.map(({ side, copy }) => (
+      {sides.map(({ side, branch }) => (
         <Radio key={side} value={side}>
-          Those of {copy}
+          Those of {branch}
           {difference.clashes.map((clash) => (
             <span key={clash.place} className="text-choice__words">
               {clash.place && <span className="text-choice__place">{placeName(clash.place)}</span>}

@@ -1,10 +1,10 @@
 import { Alert, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { copyWork, type StageName } from './undertaking.ts';
+import { branchWork, type StageName } from './undertaking.ts';
 
 /** How it goes with what was begun in a stage. */
 export function StageMessages({ stage }: { stage: StageName }) {
-  const { progress, success, error } = useStore(copyWork, (now) => now[stage]);
+  const { progress, success, error } = useStore(branchWork, (now) => now[stage]);
   return (
     <>
       {progress !== null && (

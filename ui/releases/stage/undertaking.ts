@@ -1,4 +1,4 @@
-/** What is done with the copies: one thing at a time, and how it goes stands in the stage where it began. */
+/** What is done with the branches: one thing at a time, and how it goes stands in the stage where it began. */
 
 import { movement, whileMoving } from '../../branches/movement.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
@@ -18,18 +18,19 @@ export interface Said {
 const SILENT: Said = { progress: null, success: null, error: null };
 
 /** It lives as long as the window: the agent may combine for minutes, and the page can be left meanwhile. */
-export const copyWork = createStore<{ underWay: Undertaking | null } & Record<StageName, Said>>({
+export const branchWork = createStore<{ underWay: Undertaking | null } & Record<StageName, Said>>({
   underWay: null,
   work: SILENT,
   review: SILENT,
 });
 
-const say = (stage: StageName, said: Partial<Said>) => copyWork.set({ [stage]: { ...copyWork.get()[stage], ...said } });
+const say = (stage: StageName, said: Partial<Said>) =>
+  branchWork.set({ [stage]: { ...branchWork.get()[stage], ...said } });
 
 /** What is over has been read once the page is left. */
 export function forgetSaid(): boolean {
-  if (copyWork.get().underWay !== null) return false;
-  copyWork.set({ work: SILENT, review: SILENT });
+  if (branchWork.get().underWay !== null) return false;
+  branchWork.set({ work: SILENT, review: SILENT });
   return true;
 }
 
@@ -40,8 +41,8 @@ export async function undertake(
   fallback: string,
   work: (onProgress: (text: string) => void) => Promise<Partial<Said> | undefined>,
 ): Promise<void> {
-  if (copyWork.get().underWay !== null) return;
-  copyWork.set({ underWay: what, work: SILENT, review: SILENT });
+  if (branchWork.get().underWay !== null) return;
+  branchWork.set({ underWay: what, work: SILENT, review: SILENT });
   const onProgress = (progress: string) => say(stage, { progress });
   const stop = movement.subscribe(() => {
     const { progress } = movement.get();
@@ -55,7 +56,7 @@ export async function undertake(
   }
   stop();
   say(stage, { ...end, progress: null });
-  copyWork.set({ underWay: null });
+  branchWork.set({ underWay: null });
 }
 
 /** For a refusal, which is shown as a failure is. */

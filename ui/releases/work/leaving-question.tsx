@@ -1,13 +1,13 @@
 import { Alert, Button, bringIntoView } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { unitLabel } from '../stage/copy-texts.ts';
-import { ownCopy, switchCopy } from './own-copy.ts';
+import { unitLabel } from '../stage/branch-names.ts';
+import { ownBranch, switchTo } from './own-branch.ts';
 
 const MOST_NAMES = 8;
 
-/** Before a copy is left that was only looked at, with changes that nobody else has. */
+/** Before a branch is left that was only looked at, with changes that nobody else has. */
 export function LeavingQuestion({ disabled }: { disabled: boolean }) {
-  const leaving = useStore(ownCopy, (now) => now.leaving);
+  const leaving = useStore(ownBranch, (now) => now.leaving);
   if (!leaving) return null;
   const { name, unsent } = leaving;
   const more = unsent.length - MOST_NAMES;
@@ -18,10 +18,10 @@ export function LeavingQuestion({ disabled }: { disabled: boolean }) {
       ref={bringIntoView}
       action={
         <div className="work-stage__actions">
-          <Button size="small" disabled={disabled} onClick={() => switchCopy(name, true)}>
+          <Button size="small" disabled={disabled} onClick={() => switchTo(name, true)}>
             Switch without them
           </Button>
-          <Button variant="tertiary" size="small" onClick={() => ownCopy.set({ leaving: null })}>
+          <Button variant="tertiary" size="small" onClick={() => ownBranch.set({ leaving: null })}>
             Stay here
           </Button>
         </div>

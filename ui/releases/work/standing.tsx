@@ -4,24 +4,24 @@ import { isHeldBack } from '../../cloud/reasons.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { noticeFailure } from '../../workspace/notice.ts';
-import { reloadCopies } from '../review/change-requests.ts';
-import { type OpenCopy, useOpenCopy } from '../stage/copy-standing.ts';
-import { unitLabel } from '../stage/copy-texts.ts';
+import { reloadBranches } from '../review/change-requests.ts';
+import { unitLabel } from '../stage/branch-names.ts';
 import { knownHindrance } from '../stage/known-hindrance.ts';
+import { type OpenBranch, useOpenBranch } from '../stage/open-branch.ts';
 import { syncSoon } from '../stage/undertaking.ts';
 
-/** Whose copy is open, and where changes go that are made here. */
+/** Whose branch is open, and where changes go that are made here. */
 export function Standing({ disabled }: { disabled: boolean }) {
   const hindrance = useStore(backgroundSync, knownHindrance);
   const error = useStore(branches, (now) => now.error);
-  const open = useOpenCopy();
+  const open = useOpenBranch();
   if (open.standing === 'unknown') {
     if (error === null) return <p className="work-stage__text work-stage__text--lead">Looking up your copies…</p>;
     return (
       <Alert
         variant="warning"
         action={
-          <Button variant="secondary" size="small" onClick={reloadCopies}>
+          <Button variant="secondary" size="small" onClick={reloadBranches}>
             Try again
           </Button>
         }
@@ -34,7 +34,7 @@ export function Standing({ disabled }: { disabled: boolean }) {
     <>
       <p className="work-stage__text work-stage__text--lead">{leadOf(open)}</p>
       {open.standing === 'visited' && (
-        <Button variant="secondary" size="small" disabled={disabled} onClick={changeOpenCopy}>
+        <Button variant="secondary" size="small" disabled={disabled} onClick={changeOpenBranch}>
           Change this copy
         </Button>
       )}
@@ -45,7 +45,7 @@ export function Standing({ disabled }: { disabled: boolean }) {
 
 const TAKEN_ALONG = 'What you change here stays on this computer until you start new work, which takes it along.';
 
-function leadOf({ standing, title }: OpenCopy): string {
+function leadOf({ standing, title }: OpenBranch): string {
   switch (standing) {
     case 'shared':
       return 'You are editing the copy everyone shares. Start your own working copy to make changes safely — you can bring them back for review when they are ready.';
@@ -62,9 +62,9 @@ function leadOf({ standing, title }: OpenCopy): string {
   }
 }
 
-const changeOpenCopy = () => joinOpenBranch().then(syncSoon, noticeFailure('This copy can’t be changed now'));
+const changeOpenBranch = () => joinOpenBranch().then(syncSoon, noticeFailure('This copy can’t be changed now'));
 
-/** What was changed on the shared copy in spite of its protection. */
+/** What was changed on the shared branch in spite of its protection. */
 function HeldBack() {
   const summary = useStore(backgroundSync, (now) => now.lastSummary);
   if (!summary || !isHeldBack(summary)) return null;

@@ -1,15 +1,15 @@
 import { branches } from '../../branches/branches.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { copyReference, unitLabel } from '../stage/copy-texts.ts';
-import { copyWork } from '../stage/undertaking.ts';
-import { getLatest, newsParts, ownCopy } from './own-copy.ts';
+import { branchReference, unitLabel } from '../stage/branch-names.ts';
+import { branchWork } from '../stage/undertaking.ts';
+import { getLatest, newsParts, ownBranch } from './own-branch.ts';
 
-/** What the copy's base has got since. */
+/** What the branch's base has got since. */
 export function UpdateNotice({ disabled }: { disabled: boolean }) {
-  const update = useStore(ownCopy, (now) => now.update);
+  const update = useStore(ownBranch, (now) => now.update);
   const all = useStore(branches, (now) => now.all);
-  const isGetting = useStore(copyWork, (now) => now.underWay === 'latest');
+  const isGetting = useStore(branchWork, (now) => now.underWay === 'latest');
   if (!update) return null;
   const { base, tokens, conflicts, texts } = update;
   const components = update.components.length + conflicts.length;
@@ -17,7 +17,7 @@ export function UpdateNotice({ disabled }: { disabled: boolean }) {
   if (parts.length === 0) return null;
   const isOne = components + tokens <= 1 && parts.length === 1 && parts[0] !== 'the settings';
   const verb = isOne ? 'is' : 'are';
-  const subject = copyReference(base, all).replace(/^t/, 'T');
+  const subject = branchReference(base, all).replace(/^t/, 'T');
   return (
     <Alert
       announce={false}

@@ -3,15 +3,15 @@ import { useEffect } from 'react';
 import { branches, recordOf } from '../../branches/branches.ts';
 import { Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { changeRequests, reloadCopies, requestFrom } from '../review/change-requests.ts';
-import { useOpenCopy } from '../stage/copy-standing.ts';
+import { changeRequests, reloadBranches, requestFrom } from '../review/change-requests.ts';
+import { useOpenBranch } from '../stage/open-branch.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
-import { copyWork } from '../stage/undertaking.ts';
+import { branchWork } from '../stage/undertaking.ts';
 import { LeavingQuestion } from './leaving-question.tsx';
-import { OtherCopies } from './other-copies.tsx';
-import { leaveOwnCopy, loadUpdate, ownCopy } from './own-copy.ts';
-import { ShareForm, StartForm, Unshared } from './own-copy-forms.tsx';
+import { OtherBranches } from './other-branches.tsx';
+import { leaveOwnBranch, loadUpdate, ownBranch } from './own-branch.ts';
+import { ShareForm, StartForm, Unshared } from './own-branch-forms.tsx';
 import { Standing } from './standing.tsx';
 import { UpdateNotice } from './update-notice.tsx';
 
@@ -21,23 +21,23 @@ export interface WorkStageProps {
   busy: boolean;
 }
 
-/** The copy that is open, and the ways on from it. */
+/** The branch that is open, and the ways on from it. */
 export function WorkStage({ projectKey, busy }: WorkStageProps) {
   const now = useStore(branches, (state) => state);
   const { current, all } = now;
   const requests = useStore(changeRequests, (state) => state.all);
-  const form = useStore(ownCopy, (state) => state.form);
-  const isWorking = useStore(copyWork, (state) => state.underWay !== null);
+  const form = useStore(ownBranch, (state) => state.form);
+  const isWorking = useStore(branchWork, (state) => state.underWay !== null);
   const record = recordOf(now);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other copies
-  useEffect(() => void reloadCopies(), [projectKey]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each copy has news of its own, and others once something was done
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other branches
+  useEffect(() => void reloadBranches(), [projectKey]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each branch has news of its own, and others once something was done
   useEffect(() => {
     if (!isWorking) void loadUpdate();
   }, [current, record?.status, record?.protected, projectKey, isWorking]);
-  useEffect(() => leaveOwnCopy, []);
+  useEffect(() => leaveOwnBranch, []);
 
-  const { standing } = useOpenCopy();
+  const { standing } = useOpenBranch();
   const request = standing === 'shared' ? undefined : requestFrom(requests, current);
   const mayShare = ['own', 'joined'].includes(standing) && !request;
   const isLocked = isWorking || busy || all === null;
@@ -56,7 +56,7 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
     >
       <Standing disabled={isLocked} />
       <LeavingQuestion disabled={isLocked} />
-      <OtherCopies disabled={isLocked} />
+      <OtherBranches disabled={isLocked} />
       {standing !== 'visited' && <UpdateNotice disabled={isLocked} />}
       {form === 'start' ? (
         <StartForm disabled={isLocked} />
@@ -66,12 +66,12 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
             size="small"
             variant={['own', 'joined'].includes(standing) ? 'secondary' : 'primary'}
             disabled={isLocked}
-            onClick={() => ownCopy.set({ form: 'start' })}
+            onClick={() => ownBranch.set({ form: 'start' })}
           >
             Start new work
           </Button>
           {mayShare && form !== 'share' && (
-            <Button size="small" disabled={isLocked} onClick={() => ownCopy.set({ form: 'share' })}>
+            <Button size="small" disabled={isLocked} onClick={() => ownBranch.set({ form: 'share' })}>
               Share for review
             </Button>
           )}

@@ -1,19 +1,19 @@
 import { type ReactNode, useId } from 'react';
 import { Alert, Button, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { useOpenCopy } from '../stage/copy-standing.ts';
-import { copyWork } from '../stage/undertaking.ts';
-import { copyNameAsTyped, ownCopy, shareForReview, startNewWork } from './own-copy.ts';
+import { useOpenBranch } from '../stage/open-branch.ts';
+import { branchWork } from '../stage/undertaking.ts';
+import { branchNameAsTyped, ownBranch, shareForReview, startNewWork } from './own-branch.ts';
 
 const UNSHARED_FILES_SHOWN = 12;
 
 export function StartForm({ disabled }: { disabled: boolean }) {
-  const name = useStore(ownCopy, (now) => now.name);
-  const isStarting = useStore(copyWork, (now) => now.underWay === 'start');
-  const { standing, title } = useOpenCopy();
+  const name = useStore(ownBranch, (now) => now.name);
+  const isStarting = useStore(branchWork, (now) => now.underWay === 'start');
+  const { standing, title } = useOpenBranch();
   const staysHere = standing === 'own' || standing === 'joined';
   return (
-    <CopyForm
+    <BranchForm
       hint={
         staysHere
           ? `The new copy begins as the shared copy is now. What you have changed stays on ${title}.`
@@ -23,38 +23,38 @@ export function StartForm({ disabled }: { disabled: boolean }) {
       placeholder="e.g. button-hover-fix"
       value={name}
       disabled={disabled}
-      onChange={(typed) => ownCopy.set({ name: copyNameAsTyped(typed) })}
+      onChange={(typed) => ownBranch.set({ name: branchNameAsTyped(typed) })}
       onSubmit={startNewWork}
-      onCancel={() => ownCopy.set({ form: null, name: '' })}
+      onCancel={() => ownBranch.set({ form: null, name: '' })}
     >
       <Button type="submit" size="small" loading={isStarting} disabled={disabled || name === ''}>
         Start
       </Button>
-    </CopyForm>
+    </BranchForm>
   );
 }
 
 export function ShareForm({ disabled }: { disabled: boolean }) {
-  const title = useStore(ownCopy, (now) => now.title);
-  const isSharing = useStore(copyWork, (now) => now.underWay === 'share');
+  const title = useStore(ownBranch, (now) => now.title);
+  const isSharing = useStore(branchWork, (now) => now.underWay === 'share');
   return (
-    <CopyForm
+    <BranchForm
       label="What changed"
       placeholder="What changed? e.g. Alert and Badge refresh"
       value={title}
       disabled={disabled}
-      onChange={(typed) => ownCopy.set({ title: typed })}
+      onChange={(typed) => ownBranch.set({ title: typed })}
       onSubmit={shareForReview}
-      onCancel={() => ownCopy.set({ form: null, unshared: null })}
+      onCancel={() => ownBranch.set({ form: null, unshared: null })}
     >
       <Button type="submit" size="small" loading={isSharing} disabled={disabled}>
         Share
       </Button>
-    </CopyForm>
+    </BranchForm>
   );
 }
 
-interface CopyFormProps {
+interface BranchFormProps {
   hint?: string;
   label: string;
   placeholder: string;
@@ -67,7 +67,7 @@ interface CopyFormProps {
   children: ReactNode;
 }
 
-function CopyForm({
+function BranchForm({
   hint,
   label,
   placeholder,
@@ -77,8 +77,8 @@ function CopyForm({
   onSubmit,
   onCancel,
   children,
-}: CopyFormProps) {
-  const isWorking = useStore(copyWork, (now) => now.underWay !== null);
+}: BranchFormProps) {
+  const isWorking = useStore(branchWork, (now) => now.underWay !== null);
   const hintId = useId();
   return (
     <form
@@ -114,7 +114,7 @@ function CopyForm({
 
 /** Why there is nothing to review, and the files that don't travel. */
 export function Unshared() {
-  const unshared = useStore(ownCopy, (now) => now.unshared);
+  const unshared = useStore(ownBranch, (now) => now.unshared);
   if (!unshared) return null;
   const { message, files } = unshared;
   const more = files.length - UNSHARED_FILES_SHOWN;

@@ -1,4 +1,4 @@
-/** What a designer does with the copy that is open, until it is in review. */
+/** What a designer does with the branch that is open, until it is in review. */
 import type { BranchUpdateResult, TextNews } from '../../../common/sync/branches.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { branchesNow, moveToBranch, recordOf, startBranch } from '../../branches/branches.ts';
@@ -9,12 +9,12 @@ import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
 import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
-import { reloadCopies } from '../review/change-requests.ts';
-import { copyReference, copyTitle, isShared } from '../stage/copy-texts.ts';
+import { reloadBranches } from '../review/change-requests.ts';
+import { branchReference, branchTitle, isShared } from '../stage/branch-names.ts';
 import { forgetSaid, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
 
-export interface OwnCopy {
-  /** What the copy's base has got since; null when it can't have any news, or nobody knows. */
+export interface OwnBranch {
+  /** What the branch's base has got since; null when it can't have any news, or nobody knows. */
   update: BranchUpdateResult | null;
   /** The form that is open. */
   form: 'start' | 'share' | null;
@@ -27,13 +27,13 @@ export interface OwnCopy {
   unshared: { message: string; files: readonly string[] } | null;
 }
 
-const UNTOUCHED: OwnCopy = { update: null, form: null, name: '', title: '', leaving: null, unshared: null };
+const UNTOUCHED: OwnBranch = { update: null, form: null, name: '', title: '', leaving: null, unshared: null };
 
-export const ownCopy = createStore(UNTOUCHED);
+export const ownBranch = createStore(UNTOUCHED);
 
 /** For whoever leaves the page. What is under way still needs its form. */
-export function leaveOwnCopy(): void {
-  if (forgetSaid()) ownCopy.set({ ...UNTOUCHED, update: ownCopy.get().update });
+export function leaveOwnBranch(): void {
+  if (forgetSaid()) ownBranch.set({ ...UNTOUCHED, update: ownBranch.get().update });
 }
 
 const turn = createTurns();
@@ -43,21 +43,21 @@ export async function loadUpdate(): Promise<void> {
   const record = recordOf(branchesNow());
   const hasBase = record?.status === 'open' && record.base !== null && !isShared(record);
   const update = hasBase ? await getBranchUpdateStatus().catch(() => null) : null;
-  if (isNewest()) ownCopy.set({ update });
+  if (isNewest()) ownBranch.set({ update });
 }
 
-/** With `leavesUnsent`, what was tried on a copy that was only looked at stays behind. */
-export function switchCopy(name: string, leavesUnsent = false): Promise<void> {
-  ownCopy.set({ leaving: null });
+/** With `leavesUnsent`, what was tried on a branch that was only looked at stays behind. */
+export function switchTo(name: string, leavesUnsent = false): Promise<void> {
+  ownBranch.set({ leaving: null });
   return undertake('switch', 'work', 'Switching failed.', async () => {
     if (name === branchesNow().current) return;
     const move = await moveToBranch(name, leavesUnsent);
     if (!move.ok && move.unsent) {
-      ownCopy.set({ leaving: { name, unsent: move.unsent } });
+      ownBranch.set({ leaving: { name, unsent: move.unsent } });
       return;
     }
     if (!move.ok) refuse(move.reason);
-    ownCopy.set({ unshared: null });
+    ownBranch.set({ unshared: null });
     syncSoon();
     return move.replacedIn ? { success: `You are on “${name}” now.${whereCopiesLie(move.replacedIn)}` } : undefined;
   });
@@ -65,8 +65,8 @@ export function switchCopy(name: string, leavesUnsent = false): Promise<void> {
 
 const LONGEST_NAME = 100;
 
-/** What stays of a name for a new copy as it is typed: the letters of every script. */
-export const copyNameAsTyped = (typed: string): string =>
+/** What stays of a name for a new branch as it is typed: the letters of every script. */
+export const branchNameAsTyped = (typed: string): string =>
   typed
     .normalize('NFC')
     .replace(/[^\p{L}\p{M}\p{N}_-]/gu, '-')
@@ -74,14 +74,14 @@ export const copyNameAsTyped = (typed: string): string =>
     .slice(0, LONGEST_NAME);
 
 export async function startNewWork(): Promise<void> {
-  const name = ownCopy.get().name.replace(/^-+|-+$/g, '');
+  const name = ownBranch.get().name.replace(/^-+|-+$/g, '');
   await undertake('start', 'work', 'Creating the working copy failed.', async () => {
     if (!name) refuse('A copy needs a name with at least one letter or number.');
     const move = await startBranch(name);
-    if (!move.ok && move.proposal) ownCopy.set({ name: move.proposal });
+    if (!move.ok && move.proposal) ownBranch.set({ name: move.proposal });
     if (!move.ok) refuse(move.reason || 'Creating the working copy failed.');
-    ownCopy.set({ unshared: null, name: '', form: null, leaving: null });
-    await reloadCopies();
+    ownBranch.set({ unshared: null, name: '', form: null, leaving: null });
+    await reloadBranches();
     syncSoon();
     const copies = whereCopiesLie(move.replacedIn);
     return {
@@ -93,22 +93,22 @@ export async function startNewWork(): Promise<void> {
 
 export function shareForReview(): Promise<void> {
   return undertake('share', 'work', 'Sharing for review failed.', async () => {
-    const title = ownCopy.get().title.trim() || copyTitle(branchesNow().current);
+    const title = ownBranch.get().title.trim() || branchTitle(branchesNow().current);
     const outcome = await createChangeRequest({ title });
     const { unflushed } = outcome;
     const leftOut = unflushed.length > 0 ? { error: leftOutNote(unflushed) } : {};
     if (!outcome.ok) {
-      ownCopy.set({ unshared: unflushed.length > 0 ? null : await explainNothing() });
+      ownBranch.set({ unshared: unflushed.length > 0 ? null : await explainNothing() });
       return leftOut;
     }
-    ownCopy.set({ unshared: null, title: '', form: null });
-    await reloadCopies();
+    ownBranch.set({ unshared: null, title: '', form: null });
+    await reloadBranches();
     const success = `Shared for review — "${title}" is now waiting in step 2 for your teammates.`;
     return { success, ...leftOut };
   });
 }
 
-async function explainNothing(): Promise<OwnCopy['unshared']> {
+async function explainNothing(): Promise<OwnBranch['unshared']> {
   const files = (await getUnsharedLocalChanges().catch(() => null)) ?? [];
   const message =
     files.length > 0
@@ -143,11 +143,11 @@ function contestedNote(texts: readonly TextNews[]): string {
   return ` You both changed the same words of ${[...names].join(' and ')}: you choose between them when this copy is added.`;
 }
 
-/** Brings this copy what its base has got since. */
+/** Brings this branch what its base has got since. */
 export function getLatest(): Promise<void> {
   return undertake('latest', 'work', 'Getting the latest changes failed.', async (onProgress) => {
     const now = branchesNow();
-    const base = copyReference(ownCopy.get().update?.base ?? recordOf(now)?.base, now.all);
+    const base = branchReference(ownBranch.get().update?.base ?? recordOf(now)?.base, now.all);
     const brought = { components: 0, tokens: 0 };
     let texts: readonly TextNews[] = [];
     const copies = new Set<string>();

@@ -3,7 +3,7 @@ import { type BranchRecord, DEFAULT_BRANCH } from '../../../common/sync/branches
 
 export { unitLabel } from '../../../common/sync/unit-names.ts';
 
-export function copyTitle(branch: string): string {
+export function branchTitle(branch: string): string {
   const words = branch.replace(/[-_/]+/g, ' ').trim();
   return words ? words.charAt(0).toUpperCase() + words.slice(1) : branch;
 }
@@ -13,9 +13,9 @@ export const isShared = (branch: Pick<BranchRecord, 'name' | 'protected'>): bool
   branch.protected || branch.name === DEFAULT_BRANCH;
 
 /** For the middle of a sentence. */
-export function copyReference(branch: string | null | undefined, all: readonly BranchRecord[] | null): string {
+export function branchReference(branch: string | null | undefined, all: readonly BranchRecord[] | null): string {
   const isOfAll = !branch || branch === DEFAULT_BRANCH || all?.some(({ name, protected: is }) => name === branch && is);
-  return isOfAll ? 'the shared copy' : `“${copyTitle(branch)}”`;
+  return isOfAll ? 'the shared copy' : `“${branchTitle(branch)}”`;
 }
 
 export function timeAgo(then: number, now = Date.now()): string {
