@@ -38,6 +38,18 @@ test.for<[what: string, edited: string, newer: string, merged: string]>([
     `${BASE}a: 1\n`,
     `${to(BASE, ['description: Switches views.\n', ''])}a: 1\n`,
   ],
+  [
+    'comments, and takes its own along',
+    `${to(BASE, ['views.', 'views. # short'], ['# agreed', '# agreed twice\n  # for touch\n  - Tall'])}# asked for\nintent: Calm\n\n# All else is open.\n`,
+    to(BASE, ['# ours', '# theirs'], ['  - {', '  # tried\n  - {']),
+    `${to(
+      BASE,
+      ['views.', 'views. # short'],
+      ['# ours', '# theirs'],
+      ['# agreed', '# agreed twice\n  # for touch\n  - Tall'],
+      ['  - {', '  # tried\n  - {'],
+    )}# asked for\nintent: Calm\n\n# All else is open.\n`,
+  ],
 ])('an edit stays beside others who wrote %s', ([, edited, newer, text]) => {
   expect(mergeSpec(BASE, edited, newer)).toEqual({ text, clashes: [] });
 });
@@ -58,7 +70,7 @@ test.for<[edited: string, newer: string, merged: string, clash: string]>([
   [
     to(BASE, ['One row', 'Two rows']),
     to(BASE, ['  - One row # agreed\n', '']),
-    `${to(BASE, ['  - One row # agreed\n', ''])}  - Two rows\n`,
+    `${to(BASE, ['  - One row # agreed\n', ''])}  - Two rows # agreed\n`,
     'The file no longer has the decision "One row".',
   ],
   [

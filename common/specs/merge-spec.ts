@@ -1,7 +1,8 @@
 /** Puts an edit of a spec onto what the file holds by now: people, git and other programs change it too. */
 import { type Document, isSeq, parseDocument } from 'yaml';
+import { setValue, takeComments } from '../text/yaml-nodes.ts';
 import { isRecord, isSameValue } from '../values/records.ts';
-import { editSpec, type SpecPath, setDecisionField, setSpecText } from './spec-source.ts';
+import { editSpec, parseSpecForEdit, type SpecPath, setDecisionField, setSpecText } from './spec-source.ts';
 import { toDisplayText } from './value-text.ts';
 
 export interface MergedSpec {
@@ -16,7 +17,12 @@ export function mergeSpec(base: string, edited: string, newer: string): MergedSp
   if (newer === base || newer === edited) return { text: edited, clashes: [] };
   const [before, after, now] = [base, edited, newer].map(readSpec);
   const clashes: string[] = [];
-  const text = editSpec(newer, (document) => merge({ document, clashes }, [], { before, after, now }));
+  const text = editSpec(newer, (document) => {
+    merge({ document, clashes }, [], { before, after, now });
+    takeComments({ before: parseSpecForEdit(base), after: parseSpecForEdit(edited), now: document }, (comment) =>
+      clashes.push(`A comment was changed in the file too. There it says: "${comment.trim()}"`),
+    );
+  });
   return { text, clashes };
 }
 
@@ -98,7 +104,7 @@ function asFields(decision: unknown): Record<string, unknown> {
 function put(document: Document, path: SpecPath, value: unknown): void {
   const [list, position, field] = path;
   if (value === undefined) document.deleteIn(path);
-  else if (typeof value !== 'string') document.setIn(path, document.createNode(value));
+  else if (typeof value !== 'string') setValue(document, path, value);
   else if (list === 'decisions' && path.length === 3 && (field === 'decision' || field === 'rationale')) {
     setDecisionField(document, position as number, field, value);
   } else setSpecText(document, path, value);

@@ -1,5 +1,6 @@
 /** Puts two texts of YAML together that were made from the same one, member by member. */
-import { type Document, isSeq, parse, parseDocument, stringify } from 'yaml';
+import { type Document, parse, parseDocument, stringify } from 'yaml';
+import { setValue } from '../../../common/text/yaml-nodes.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 
@@ -78,12 +79,5 @@ function put(document: Document, path: string[], before: unknown, after: unknown
     }
     return;
   }
-  const node = document.createNode(after);
-  const old = document.getIn(path, true);
-  if (isSeq(node) && isSeq(old)) {
-    const known = old.items.map((item) => [item, (item as { toJS?(of: Document): unknown }).toJS?.(document)] as const);
-    old.items = node.items.map(
-      (item, at) => known.find(([, value]) => isSameValue(value, (after as unknown[])[at]))?.[0] ?? item,
-    );
-  } else document.setIn(path, node);
+  setValue(document, path, after);
 }
