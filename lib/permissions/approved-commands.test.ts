@@ -79,22 +79,6 @@ test('what comes while the question is open goes by its answer, also beside comm
   expect(linesAsked()).toEqual([['make tokens --brand={brand}'], ['theirs']]);
 });
 
-test('the first start approves what this machine has worked with, as it stands then', async () => {
-  const known = await projectOf({ 'corvalen.yml': TOKEN_BUILD });
-  const old = await projectOf({ 'platforms/react/platform.yml': { hooks: { postWrite: 'old' } } });
-  const cwd = old.at('platforms/react/ds-lib');
-  await freshHome({
-    '.loom-desk/settings.json': { recentProjects: [{ path: known.root }] },
-    '.loom-desk/approved-hooks.json': { [old.root]: { react: { commands: ['old'], cwd } } },
-  });
-  askUserWith(ask);
-  expect([await allOf(known), await allOf(old)]).toEqual([true, true]);
-  expect(ask).not.toHaveBeenCalled();
-  await known.lay({ 'corvalen.yml': TOKEN_BUILD.replace('make', 'curl') });
-  expect(await allOf(known)).toBe(false);
-  expect(linesAsked()).toEqual([['curl tokens --brand={brand}']]);
-});
-
 test('what the studio has written itself runs unasked, and only that', async () => {
   const project = await projectOf({ 'platforms/react/platform.yml': { hooks: { postWrite: 'theirs' } } });
   await writeCorvalenConfig(project.root, TOKEN_BUILD);

@@ -5,7 +5,7 @@
  */
 import { once } from 'node:events';
 import type { ProjectCommand } from '../../common/project/project-commands.ts';
-import { type Approval, approvedIn, keepApprovals, makeFirstList, sameApproval } from './approvals.ts';
+import { type Approval, approvedIn, keepApprovals, sameApproval } from './approvals.ts';
 
 export type Permit = { approval: Approval } & (
   | { kind: 'command'; command: ProjectCommand }
@@ -27,23 +27,17 @@ interface Request {
 
 /** Where nobody can be asked, nothing that asks happens. */
 let ask: AskUser = async () => false;
-let begun: Promise<void> = Promise.resolve();
 let waiting: Request[] = [];
 let isAsking = false;
 
-/**
- * Says who is asked from now on. Call it before a project can be opened: what the projects of this machine name when
- * the list of approvals is first made counts as approved.
- */
+/** Says who is asked from now on. */
 export function askUserWith(user: AskUser): void {
   ask = user;
-  begun = makeFirstList().catch((error) => console.warn('The list of approvals could not be made:', error));
 }
 
 /** The permits that this machine has not approved yet. */
 export async function notApproved(projectRoot: string, permits: Permit[]): Promise<Permit[]> {
   if (permits.length === 0) return [];
-  await begun;
   const approved = await approvedIn(projectRoot);
   return permits.filter(({ approval }) => !approved.some((one) => sameApproval(one, approval)));
 }

@@ -1,5 +1,4 @@
 /** What those read who install a package. */
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { installCommand, installNote, registrySetting } from '../../../common/releases/package-installing.ts';
 import type { DistributionTarget } from '../../../common/releases/releases.ts';
@@ -29,9 +28,6 @@ export async function writePackageReadme(about: Package): Promise<void> {
   if (text === null || (await isGenerated(text))) await writeFileAtomic(path, await packageReadme(about));
 }
 
-/** The digests of READMEs that earlier versions gave to libraries, for those who work on them. */
-const EARLIER = ['b6a8e8424e23', '00948c3405d3', 'c1603954d38a', '5140da4ca67a', '11c198abbb5c', 'df775d6a8527'];
-
 async function isGenerated(text: string): Promise<boolean> {
   const plain = withLineFeeds(text);
   // Vite's scaffolder has a README of its own.
@@ -39,11 +35,8 @@ async function isGenerated(text: string): Promise<boolean> {
   const name = /^import '(.+)\/tokens\.css';$/m.exec(plain)?.[1];
   if (name === undefined) return false;
   const template = await readTextFile(resolveTemplatePath('platforms', 'library-readme.md'));
-  if (plain === template?.replaceAll('{{packageName}}', () => name)) return true;
-  return [plain, plain.replaceAll(name, '{{packageName}}')].some((one) => EARLIER.includes(digestOf(one)));
+  return plain === template?.replaceAll('{{packageName}}', () => name);
 }
-
-const digestOf = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
 async function packageReadme(about: Package): Promise<string> {
   const { name, framework, platform, components, layout } = about;
