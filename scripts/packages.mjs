@@ -1,50 +1,104 @@
 // Runs on whatever Node the machine has: the packages bring the Node that everything else runs on.
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
-const stamp = join(root, 'node_modules', '.installed-from');
+const packages = join(root, 'node_modules');
+const stamp = join(packages, '.installed-from');
+const exe = process.platform === 'win32' ? '.exe' : '';
+const ownNode = join(packages, 'node', 'bin', `node${exe}`);
+
+const QUIETLY = '--no-audit --no-fund --no-update-notifier --loglevel=error';
+const LONG_MS = 120_000;
+/** Where Linux systems keep the certificates that they trust. */
+const SYSTEM_CERTIFICATES = [
+  '/etc/ssl/certs/ca-certificates.crt',
+  '/etc/pki/tls/certs/ca-bundle.crt',
+  '/etc/ssl/ca-bundle.pem',
+];
 
 /** Installs the locked packages when they are missing or the lock file changed. */
-function installPackages() {
+async function installPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock && existsSync(ownNode())) return;
+  const whole = `${lock} whole`;
+  const installed = existsSync(stamp) && existsSync(ownNode) ? readFileSync(stamp, 'utf8') : '';
+  if (installed === whole) return;
   if (process.platform === 'win32' && process.arch === 'arm64') {
     console.error('On Windows on ARM, Corvalen needs the x64 build of Node.js. Install it, and start again.');
     process.exit(1);
   }
   console.log('Installing packages (once, about a minute) …');
-  const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
-  // The notices about this machine's older Node don't apply: nothing runs on it.
-  run(npm, ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { shell: process.platform === 'win32' });
-  if (!existsSync(ownNode())) {
-    run(process.execPath, ['installArchSpecificPackage'], { cwd: join(root, 'node_modules', 'node') });
+  if (installed !== lock) {
+    // The notices about this machine's older Node don't apply: nothing runs on it.
+    await run(`npm ci ${QUIETLY}`, [], { shell: true });
+    if (!existsSync(ownNode)) {
+      await run(process.execPath, ['installArchSpecificPackage'], { cwd: join(packages, 'node') });
+    }
+    writeFileSync(stamp, lock);
   }
-  writeFileSync(stamp, lock);
+  await addWhatWasLeftOut();
+  writeFileSync(stamp, whole);
 }
 
-function ownNode() {
-  return join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node');
+/** npm installs no optional package that doesn't fit the Node it runs on. For an older one, that is half a bundler. */
+async function addWhatWasLeftOut() {
+  // A copy, since npm tidies up around the original, and Windows removes no program that runs.
+  const node = join(packages, `.own-node${exe}`);
+  copyFileSync(ownNode, node);
+  const npm = join(packages, 'npm', 'bin', 'npm-cli.js');
+  await run(node, [npm, 'install', '--no-save', ...QUIETLY.split(' ')]);
+  rmSync(node);
 }
 
-function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
-  if (!error && status === 0) return;
-  console.error(
-    `The packages could not be installed${error ? ` (${error.message})` : ''}. Check the network and try again.`,
-  );
-  process.exit(status || 1);
+/** Resolves once the command has done its work. Where it can't, this process ends. */
+function run(command, args, options) {
+  const certificates = process.platform === 'linux' && SYSTEM_CERTIFICATES.find(existsSync);
+  const env = {
+    // Only a newer Node knows the first, and takes the second along.
+    NODE_USE_SYSTEM_CA: '1',
+    ...(certificates && { NODE_EXTRA_CA_CERTS: certificates }),
+    ...process.env,
+  };
+  const patience = setTimeout(() => {
+    console.log('npm still waits for its registry. Behind a proxy, HTTPS_PROXY has to name that.');
+  }, LONG_MS);
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { cwd: root, env, stdio: ['inherit', 'inherit', 'pipe'], ...options });
+    let complaints = '';
+    child.stderr.on('data', (text) => {
+      complaints += text;
+      process.stderr.write(text);
+    });
+    child.on('error', (error) => (complaints += error.message));
+    child.on('close', (code) => {
+      clearTimeout(patience);
+      if (code === 0) return resolve();
+      console.error(`The packages could not be installed. ${nextStep(complaints)}`);
+      process.exit(1);
+    });
+  });
+}
+
+function nextStep(complaints) {
+  if (/\b(SELF_SIGNED_CERT|DEPTH_ZERO|UNABLE_TO_(GET|VERIFY))/.test(complaints)) {
+    return 'Node.js refused the certificate of the registry or of a proxy before it. Name that in NODE_EXTRA_CA_CERTS, or install Node.js 24.6 or later, which trusts what the system trusts.';
+  }
+  if (/\b(EACCES|EPERM|EROFS)\b/.test(complaints)) {
+    const [, place = root] = /^npm \S+ path (.+)$/m.exec(complaints) ?? [];
+    return `${place} can't be written. Change its rights, or move Corvalen to a folder of your own, and try again.`;
+  }
+  return 'Check the network and try again.';
 }
 
 /** Goes on with a script of this folder under the application's own Node, and ends with it. */
-export function continueWith(script) {
-  installPackages();
-  const child = spawn(ownNode(), ['--use-system-ca', join(root, 'scripts', script), ...process.argv.slice(2)], {
+export async function continueWith(script) {
+  await installPackages();
+  const child = spawn(ownNode, ['--use-system-ca', join(root, 'scripts', script), ...process.argv.slice(2)], {
     cwd: root,
     stdio: 'inherit',
   });

@@ -105,7 +105,7 @@ function onPath(command: string): boolean {
   return (process.env.PATH ?? '').split(':').some((folder) => existsSync(join(folder, command)));
 }
 
-/** Programs of the packages are found without a shell's PATH. */
-export function packageProgram(name: string): string {
-  return join(root, 'node_modules', '.bin', name);
+/** The JavaScript of a package's program, for Node.js to run. What lies in `.bin`, only a shell can start on Windows. */
+export function packageProgram(path: string): string {
+  return join(root, 'node_modules', path);
 }

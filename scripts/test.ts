@@ -15,16 +15,16 @@ ensureVirtualDesktop();
 ensureNodeRuntime();
 await ensureInterface();
 
-const checks: [title: string, program: string, ...args: string[]][] = [
-  ['Format and lint', packageProgram('biome'), 'check', '--error-on-warnings', '.'],
-  ['Walls between the rooms', process.execPath, join(root, 'scripts', 'check-imports.ts')],
-  ['Types', process.execPath, join(root, 'scripts', 'typecheck.ts')],
-  ['Tests', process.execPath, join(root, 'node_modules', 'vitest', 'vitest.mjs'), 'run', ...process.argv.slice(2)],
+const checks: [title: string, script: string, ...args: string[]][] = [
+  ['Format and lint', packageProgram('@biomejs/biome/bin/biome'), 'check', '--error-on-warnings', '.'],
+  ['Walls between the rooms', join(root, 'scripts', 'check-imports.ts')],
+  ['Types', join(root, 'scripts', 'typecheck.ts')],
+  ['Tests', packageProgram('vitest/vitest.mjs'), 'run', ...process.argv.slice(2)],
 ];
 
-for (const [title, program, ...args] of checks) {
+for (const [title, ...script] of checks) {
   console.log(`\n${title} …`);
-  const { status } = spawnSync(program, args, { cwd: root, stdio: 'inherit' });
+  const { status } = spawnSync(process.execPath, script, { cwd: root, stdio: 'inherit' });
   if (status !== 0) {
     console.error(`${title}: failed.`);
     process.exit(1);

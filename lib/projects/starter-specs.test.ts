@@ -115,11 +115,9 @@ test('a page written from the specs alone has no mistake and shows every compone
   const strict =
     '--noEmit --strict --exactOptionalPropertyTypes --jsx react-jsx --module esnext --moduleResolution bundler --skipLibCheck';
   const checked = promisify(execFile)(
-    packageProgram('tsc'),
-    [...strict.split(' '), '--types', 'vite/client', 'page.tsx'],
-    {
-      cwd: project.root,
-    },
+    process.execPath,
+    [packageProgram('typescript/bin/tsc'), ...strict.split(' '), '--types', 'vite/client', 'page.tsx'],
+    { cwd: project.root },
   ).catch(({ stdout }) => ({ stdout }));
   expect((await checked).stdout).toBe('');
 
