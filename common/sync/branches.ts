@@ -67,7 +67,7 @@ export interface TextNews {
 /** What is being done with the files on disk while another branch takes their place. */
 export type CopyProgress = { step: 'sending' | 'placing' } | { step: 'fetching'; done: number; total: number };
 
-/** Where the copies lie of what was replaced though no version in the cloud held it, as a path in the project. */
+/** The folder of what was replaced though no version in the cloud held it, as a path in the project. */
 interface Replaced {
   replacedIn?: string;
 }
@@ -76,7 +76,7 @@ interface Replaced {
 export interface Refusal {
   ok: false;
   reason: string;
-  /** What was changed on a branch that was only looked at, by name. It may be left behind, with copies. */
+  /** What was changed on a branch that was only looked at, by name. It may be left behind, and is then kept. */
   unsent?: string[];
 }
 

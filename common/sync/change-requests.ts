@@ -60,7 +60,7 @@ export type OpenedChangeRequest = Flushed &
   ({ ok: true; changeRequest: ChangeRequest } | { ok: false; error: 'no_changes'; message: string });
 
 export type MergeAttempt = Flushed & {
-  /** Where the copies lie of texts that have given way, as a path in the project. */
+  /** The folder of texts that have given way, as a path in the project. */
   replacedIn?: string;
 } & (
     | { ok: true }

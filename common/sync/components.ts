@@ -100,7 +100,7 @@ export interface ComparedFile {
 /** What two people have made of a unit. */
 export interface BothVersions {
   files: ComparedFile[];
-  /** Where the copies lie of what only this copy has, as a path in the project; null for none. */
+  /** The folder of what only this copy had, as a path in the project; null for none. */
   replacedIn: string | null;
 }
 
@@ -117,7 +117,7 @@ export interface ComponentSyncResult {
   leftBehind?: { name: string; platform: string; message: string; file?: string }[];
   /** What was changed here on a branch that doesn't take it, as a protected one: it waits for a new branch. */
   heldBack?: { name: string; platform: string }[];
-  /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
+  /** The folder of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
   /** The history from before platforms had names belongs to another platform than the one that was to be synced. */
   skipped?: { platform: string; indexedPlatform: string };

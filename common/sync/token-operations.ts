@@ -63,6 +63,6 @@ export interface TokenSyncReply extends TokenSyncResult {
   reasons?: Reason[];
   /** Which tokens no stylesheet gets, since they refer to nothing, in sentences. */
   brokenReferences?: string;
-  /** Where the copies lie of what was replaced though the cloud didn't have it, as a path in the project. */
+  /** The folder of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
 }

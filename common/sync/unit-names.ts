@@ -11,7 +11,7 @@ export const PROJECT_PREFIX = 'project:';
 /** The files at a project's root that travel as units, in this order. */
 export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
 /** What lies among a library's components and belongs to none of them. Studios up to 0.1.0 pass over such names. */
-export const LOOSE_FILES_UNIT = `${PROJECT_PREFIX}component-files`;
+export const FILES_BESIDE_UNIT = `${PROJECT_PREFIX}component-files`;
 /** A brand's fonts; its name follows. */
 export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
 export const PLATFORM_FILE = 'platform.yml';
@@ -53,7 +53,7 @@ const FILE_WORDS: Record<string, string> = {
 /** What a designer calls a unit. */
 export function unitLabel(unitName: string): string {
   if (!isInfrastructureSyncName(unitName)) return componentLocation(unitName).dirName;
-  if (unitName === LOOSE_FILES_UNIT) return 'Files beside the components';
+  if (unitName === FILES_BESIDE_UNIT) return 'Files beside the components';
   if (unitName.startsWith(FONTS_PREFIX)) return `Fonts of ${unitName.slice(FONTS_PREFIX.length)}`;
   const file = unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
   const isSetting = file.startsWith('.') || file.includes('config');

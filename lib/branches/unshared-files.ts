@@ -9,7 +9,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
 import { syncableScopes, syncDocumentPath } from '../layout/sync-documents.ts';
 import { openLibrary, projectDocsPlatform } from '../library/library.ts';
-import { ReplacedCopies } from '../library/replaced-copies.ts';
+import { ReplacedFiles } from '../library/replaced-files.ts';
 import { LeftOutError } from '../library/unit-place.ts';
 
 /** The files that git sees as changed and no sync carries, by their paths in the project. Null where git can't tell. */
@@ -41,7 +41,7 @@ async function sharedFonts(projectRoot: string, brands: readonly string[]): Prom
   const platform = await projectDocsPlatform(projectRoot);
   if (platform === null) return [];
   try {
-    const { files } = await openLibrary({ projectRoot, replaced: new ReplacedCopies(projectRoot) }, platform, platform);
+    const { files } = await openLibrary({ projectRoot, replaced: new ReplacedFiles(projectRoot) }, platform, platform);
     return brands.flatMap((brand) => {
       const name = FONTS_PREFIX + brand;
       return [...files.look(name).keys()].flatMap((key) => files.pathOf(name, key) ?? []);

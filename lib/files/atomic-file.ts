@@ -7,7 +7,7 @@ import { flushFiles, flushFolders } from './flush.ts';
 import { rename, rm } from './held-files.ts';
 import { noteOwnSave } from './own-saves.ts';
 import { throughGate } from './project-gate.ts';
-import { createTurns } from './turns.ts';
+import { createQueues } from './queues.ts';
 
 export interface WriteOptions {
   /** The file's mode. Without it a file keeps the one it has. */
@@ -21,7 +21,7 @@ export interface WriteOptions {
 }
 
 /** By path. Two writers of one file share its temporary name and must not meet. */
-const turns = createTurns();
+const queues = createQueues();
 
 /**
  * Replaces a file so that a reader meets the old text or the new, never a part, and so does whoever starts the computer
@@ -117,11 +117,11 @@ export async function readSmallTextFile(path: string, maxBytes: number): Promise
  * Runs work on a path alone: after all earlier work on it, whether that failed or not, and while its project is open.
  */
 export function inTurn<Result>(path: string, work: () => Promise<Result>): Promise<Result> {
-  return throughGate(path, () => turns.take(resolve(path), work));
+  return throughGate(path, () => queues.take(resolve(path), work));
 }
 
 /** Resolves once no file is being written and no such work is under way. */
-export const writesSettled = (): Promise<void> => turns.settled();
+export const writesSettled = (): Promise<void> => queues.settled();
 
 function replace(path: string, content: string | Uint8Array, options: WriteOptions): Promise<void> {
   return replaceAll([[path, content]], options);

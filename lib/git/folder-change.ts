@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { GitAnswer, GitRefusal } from '../../common/project/git.ts';
 import { withGateClosed } from '../files/project-gate.ts';
-import { createTurns } from '../files/turns.ts';
+import { createQueues } from '../files/queues.ts';
 import { attempt, type Repository, refused, tipOf } from './git-command.ts';
 import { type ChangeNote, dropNote, keepNote, readNote } from './replacing/change-note.ts';
 import { differingFiles } from './replacing/differing-files.ts';
@@ -14,10 +14,10 @@ import { requireFilters } from './repository/filters.ts';
 import { fromTop, readWorkTree } from './repository/work-tree.ts';
 
 /** By the project's folder. Git works on one thing at a time; a second command would only find its lock. */
-const turns = createTurns();
+const queues = createQueues();
 
 export function inGitTurn<Answer>({ folder }: Repository, work: () => Promise<Answer>): Promise<Answer> {
-  return turns.take(folder, work);
+  return queues.take(folder, work);
 }
 
 /** For what replaces files: the studio's saves wait meanwhile. What comes from the network is fetched before. */
@@ -71,7 +71,7 @@ async function relistStash(repository: Repository): Promise<void> {
 
 /** Why the files aren't as they should be, for somebody who only looks. A change that is under way is none of it. */
 export async function interruptedChange(repository: Repository): Promise<string | null> {
-  if (turns.isTaken(repository.folder)) return null;
+  if (queues.isTaken(repository.folder)) return null;
   if (!relisted.has(repository.folder)) await inGitTurn(repository, () => relistStash(repository));
   if (!(await readNote(repository))) return null;
   return inGitTurn(repository, () => settleInTurn(repository));

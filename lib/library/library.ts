@@ -13,11 +13,11 @@ import { dependencyInstaller } from './dependency-installer.ts';
 import { FolderRules } from './ignored-files.ts';
 import { brandFonts } from './kinds/brand-fonts.ts';
 import { componentUnits } from './kinds/component-units.ts';
+import { filesBeside } from './kinds/files-beside.ts';
 import { libraryUnits } from './kinds/library-units.ts';
-import { looseFiles } from './kinds/loose-files.ts';
 import { projectDocuments } from './kinds/project-documents.ts';
 import { renewLock } from './lock-file.ts';
-import { ReplacedCopies } from './replaced-copies.ts';
+import { ReplacedFiles } from './replaced-files.ts';
 import { type UnitFiles, unitFiles } from './unit-files.ts';
 import type { WrittenFolder } from './unit-place.ts';
 import { LeftOutError } from './unit-place.ts';
@@ -69,7 +69,7 @@ export async function openLibrary(
     files: unitFiles(folder, rules, [
       componentUnits({ componentsDir, recipesDir, conventions }, rules),
       libraryUnits(places, rules),
-      ...(isSeparable ? [looseFiles(componentsDir, conventions, rules)] : []),
+      ...(isSeparable ? [filesBeside(componentsDir, conventions, rules)] : []),
       ...(hasDocuments ? [projectDocuments(projectRoot, rules), brandFonts(brandFolders, rules, onFonts)] : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
@@ -98,7 +98,7 @@ export async function overwriteUnits(
   platformId: string,
   versions: readonly { name: string; files: Record<string, Content> }[],
 ): Promise<void> {
-  const replaced = new ReplacedCopies(projectRoot);
+  const replaced = new ReplacedFiles(projectRoot);
   const library = await openLibrary({ projectRoot, replaced }, platformId, platformId);
   for (const { name, files } of versions) await library.files.write(name, files, { isInCloud: () => true });
 }

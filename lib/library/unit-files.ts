@@ -48,7 +48,7 @@ export interface UnitFiles {
   write(name: string, version: Readonly<Record<string, Content | null>>, options?: LandingOptions): Promise<Landing>;
   /** For a branch that doesn't have the unit. Answers whether it goes: a library needs some of them to work. */
   remove(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<boolean>;
-  /** Copies what a unit holds and the cloud doesn't, for others who are going to write over it. */
+  /** Keeps what a unit holds and the cloud doesn't, for others who are going to write over it. */
   keep(name: string, options?: Pick<LandingOptions, 'isInCloud'>): Promise<void>;
   /** A content of a unit without what belongs to this machine only. */
   travelling(name: string, content: Content): Content;

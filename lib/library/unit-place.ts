@@ -13,7 +13,7 @@ import type { Content } from '../files/content.ts';
 import { rm } from '../files/held-files.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
-import type { ReplacedCopies } from './replaced-copies.ts';
+import type { ReplacedFiles } from './replaced-files.ts';
 import {
   contentOf,
   type FileReading,
@@ -32,7 +32,7 @@ import { foldersBetween, manifestKeyPath } from './unit-paths.ts';
 export interface WrittenFolder {
   projectRoot: string;
   /** Keeps what this undertaking replaces. All of it lies together. */
-  replaced: ReplacedCopies;
+  replaced: ReplacedFiles;
   /** Set once files have changed that the stylesheets are built from. Whoever undertakes something builds them. */
   stylesheets?: { areOld: boolean };
 }
@@ -293,7 +293,7 @@ export async function landUnit(
   return landing;
 }
 
-/** Copies what nobody else has. */
+/** Keeps what nobody else has. */
 export async function keepUnit(
   { replaced }: WrittenFolder,
   place: UnitPlace,

@@ -33,7 +33,7 @@ export interface SpecFiles {
   read(name: string): Promise<string | null>;
   /** Answers the file, or null when it no longer holds what was expected and stays. */
   write(name: string, yaml: string, options: SpecWrite): Promise<string | null>;
-  /** Copies one that the cloud doesn't have, for others who are going to write over it. */
+  /** Keeps one that the cloud doesn't have, for others who are going to write over it. */
   keep(name: string, options?: Omit<SpecWrite, 'expected'>): Promise<void>;
   remove(name: string, options?: Omit<SpecWrite, 'expected'>): Promise<void>;
 }

@@ -1,5 +1,5 @@
 /**
- * Puts a branch onto the disk. Whatever lies there gives way, and a copy stays of what the cloud doesn't have. Nothing is
+ * Puts a branch onto the disk. Whatever lies there gives way, and what the cloud doesn't have is kept. Nothing is
  * touched until the network has given all of it. What then breaks off is noted, so that it can be finished.
  */
 import { withGateClosed } from '../files/project-gate.ts';

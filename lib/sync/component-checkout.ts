@@ -11,7 +11,7 @@ import { agreedContents } from './units/unit-memory.ts';
 export interface ComponentCheckout {
   /** By platform. */
   landed: Record<string, LandedUnits>;
-  /** Where the copies lie of what no version in the cloud holds, as a path in the project. */
+  /** The folder of what was replaced and no version in the cloud holds, as a path in the project. */
   replacedIn: string | null;
 }
 

@@ -15,7 +15,7 @@ import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
 
 /**
- * "theirs" puts the cloud's version in place of the files here, of which copies stay; the answer names their folder. "mine"
+ * "theirs" puts the cloud's version in place of the files here, which are kept; the answer names their folder. "mine"
  * lets the next pass send the files here as the version after it.
  */
 export async function resolveComponentConflict(

@@ -5,7 +5,7 @@
 import type { CopyProgress } from '../../common/sync/branches.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
-import { ReplacedCopies } from '../library/replaced-copies.ts';
+import { ReplacedFiles } from '../library/replaced-files.ts';
 import type { WrittenFolder } from '../library/unit-place.ts';
 import { makeProjectGuard } from './state/project-guard.ts';
 import { sparingVisited } from './state/visited-branches.ts';
@@ -41,7 +41,7 @@ export async function openCopy(projectRoot: string, connection?: Connection): Pr
   const opened = await openSyncIndex(projectRoot);
   const branch = connection?.branch ?? opened.currentBranch();
   const index = opened.scopedTo({ branch });
-  const replaced = new ReplacedCopies(projectRoot, connection?.now);
+  const replaced = new ReplacedFiles(projectRoot, connection?.now);
   const local = { projectRoot, index, replaced, stylesheets: { areOld: false } };
   if (!connection) return local;
   const { now, ...config } = connection;

@@ -5,7 +5,7 @@ import { portableRelative } from '../../files/portable-path.ts';
 import { toDtcg } from '../../tokens/older-form.ts';
 import type { LocalCopy } from '../copy.ts';
 import { type Difference, sharedTokens } from './document-changes.ts';
-import { TokenCopies } from './token-copies.ts';
+import { SharedDocuments } from './shared-documents.ts';
 import { findTokenPlaces } from './token-scopes.ts';
 
 /** A token that was edited since the last pass. */
@@ -18,16 +18,16 @@ export interface EditedToken {
 }
 
 export async function findEditedTokens({ projectRoot, index }: LocalCopy): Promise<EditedToken[]> {
-  const copies = new TokenCopies(index, () => 0);
+  const documents = new SharedDocuments(index, () => 0);
   const found: EditedToken[] = [];
   for (const place of (await findTokenPlaces(projectRoot)).listed) {
-    const copy = copies.of(place);
-    copy.place = place;
-    if (!copy.placeholders || (await copy.isUntouched())) continue;
-    await copy.read();
+    const shared = documents.of(place);
+    shared.place = place;
+    if (!shared.placeholders || (await shared.isUntouched())) continue;
+    await shared.read();
     const file = portableRelative(projectRoot, place.path);
-    const known = copy.known.live();
-    found.push(...copy.edits().map((edit) => ({ file, edit, known: known.get(edit.path) ?? null })));
+    const known = shared.known.live();
+    found.push(...shared.edits().map((edit) => ({ file, edit, known: known.get(edit.path) ?? null })));
   }
   return found;
 }

@@ -5,7 +5,7 @@ import type { CommittedTexts } from '../../git/exchange.ts';
 import type { Copy } from '../copy.ts';
 import { sharedTokens, unsharedWords } from './document-changes.ts';
 import { documentIn } from './edited-tokens.ts';
-import { TokenCopies } from './token-copies.ts';
+import { SharedDocuments } from './shared-documents.ts';
 import { findTokenPlaces } from './token-scopes.ts';
 
 export interface OvertakenTokens {
@@ -23,17 +23,17 @@ export async function findOvertakenTokens(
   committed: CommittedTexts,
 ): Promise<OvertakenTokens> {
   const found: OvertakenTokens = { overtaken: [], others: [] };
-  const copies = new TokenCopies(index, () => 0);
+  const documents = new SharedDocuments(index, () => 0);
   let pulled: ReturnType<typeof pullTokenOps> | undefined;
   for (const place of (await findTokenPlaces(projectRoot)).listed) {
     const path = portableRelative(projectRoot, place.path);
     const commit = committed.get(path);
     if (!commit) continue;
-    const copy = copies.of(place);
-    copy.place = place;
-    await copy.read();
-    const [before, after, here] = [documentIn(commit.before), documentIn(commit.text), copy.document];
-    const isInStep = copy.placeholders !== undefined && copy.edits().length === 0;
+    const shared = documents.of(place);
+    shared.place = place;
+    await shared.read();
+    const [before, after, here] = [documentIn(commit.before), documentIn(commit.text), shared.document];
+    const isInStep = shared.placeholders !== undefined && shared.edits().length === 0;
     if (!isInStep || !before || !after || !here) {
       found.others.push(path);
       continue;

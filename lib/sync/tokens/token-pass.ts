@@ -11,10 +11,10 @@ import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
 import type { Copy } from '../copy.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import { pushTokens } from './push-tokens.ts';
-import { TokenCopies } from './token-copies.ts';
-import type { TokenCopy } from './token-copy.ts';
+import type { SharedDocument } from './shared-document.ts';
+import { SharedDocuments } from './shared-documents.ts';
 import { findTokenPlaces, type TokenPlaces } from './token-scopes.ts';
-import { writeCopies } from './write-copies.ts';
+import { writeDocuments } from './write-documents.ts';
 
 export interface TokenPassEnd extends TokenSyncResult {
   /** Why not everything that was changed here is in the cloud. It is kept and sent again. */
@@ -30,25 +30,25 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
   const onEdits = () => {
     stylesheets.areOld = true;
   };
-  const copies = new TokenCopies(index, now, onEdits);
+  const documents = new SharedDocuments(index, now, onEdits);
   const mayChange = () => requireOwnFiles(copy);
-  await takeUpEdits(copies, places, mayChange);
-  copies.save();
+  await takeUpEdits(documents, places, mayChange);
+  documents.save();
 
   const heard: ScopedTokenOp[] = [];
   const listen = async () => {
-    for (const op of await hear(copies, transport)) heard.push(op);
+    for (const op of await hear(documents, transport)) heard.push(op);
   };
-  const outgoing = () => copies.all.flatMap(({ place, unheard }) => (place ? unheard : []));
+  const outgoing = () => documents.all.flatMap(({ place, unheard }) => (place ? unheard : []));
   // The cloud knows most of what a new copy holds, which then needs no sending.
   const isNew = outgoing().some(({ op }) => isInitial(op.hlc));
   if (isNew) await listen();
   const sent = outgoing();
-  const { stored, unsent } = await send(copies, transport, sent);
+  const { stored, unsent } = await send(documents, transport, sent);
   if (!isNew || sent.length > 0) await listen();
 
-  const written = await writeCopies(copies, places, copy, mayChange);
-  copies.save();
+  const written = await writeDocuments(documents, places, copy, mayChange);
+  documents.save();
   return { pushed: stored, pulled: heard.length, written, unrepresentable: undeclared(heard, places), unsent };
 }
 
@@ -58,14 +58,14 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
  */
 export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]>> {
   const { projectRoot, index, now = Date.now } = copy;
-  const copies = new TokenCopies(index, now);
-  const { ops, cursor } = await pull(copies, transportOf(copy));
-  copies.hear(ops, cursor);
+  const documents = new SharedDocuments(index, now);
+  const { ops, cursor } = await pull(documents, transportOf(copy));
+  documents.hear(ops, cursor);
   return async () => {
     const places = await findTokenPlaces(projectRoot);
-    for (const place of places.listed) await copies.replace(place);
-    const written = await writeCopies(copies, places, copy);
-    copies.save();
+    for (const place of places.listed) await documents.replace(place);
+    const written = await writeDocuments(documents, places, copy);
+    documents.save();
     return written;
   };
 }
@@ -73,55 +73,55 @@ export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]
 const transportOf = ({ config, onProject }: Copy) => makeTokenTransport(config, onProject);
 
 async function takeUpEdits(
-  copies: TokenCopies,
+  documents: SharedDocuments,
   { listed, find }: TokenPlaces,
   mayChange: () => Promise<void>,
 ): Promise<void> {
-  for (const place of listed) copies.of(place).isListed = true;
-  const touched: TokenCopy[] = [];
-  for (const copy of copies.all) {
-    copy.place = await find(copy.scope);
-    if (!copy.isListed) copies.leave(copy);
-    else if (!(await copy.isUntouched())) touched.push(copy);
+  for (const place of listed) documents.of(place).isListed = true;
+  const touched: SharedDocument[] = [];
+  for (const shared of documents.all) {
+    shared.place = await find(shared.scope);
+    if (!shared.isListed) documents.leave(shared);
+    else if (!(await shared.isUntouched())) touched.push(shared);
   }
-  for (const copy of touched) await copy.read();
+  for (const shared of touched) await shared.read();
   // An edit that is taken up is kept, and sent sooner or later.
-  if (touched.some((copy) => !copy.placeholders || copy.edits().length > 0)) await mayChange();
-  for (const copy of touched) takeUp(copies, copy);
+  if (touched.some((shared) => !shared.placeholders || shared.edits().length > 0)) await mayChange();
+  for (const shared of touched) takeUp(documents, shared);
 }
 
-function takeUp(copies: TokenCopies, copy: TokenCopy): void {
-  if (!copy.placeholders) {
-    copies.takeUp(copy);
+function takeUp(documents: SharedDocuments, shared: SharedDocument): void {
+  if (!shared.placeholders) {
+    documents.takeUp(shared);
     return;
   }
-  if (!copy.hasGroupTokens) copies.takeUpGroupTokens(copy);
-  copies.edit(copy, copy.edits());
+  if (!shared.hasGroupTokens) documents.takeUpGroupTokens(shared);
+  documents.edit(shared, shared.edits());
 }
 
-async function pull(copies: TokenCopies, transport: TokenTransport): Promise<PulledTokenOps> {
-  const pulled = await transport.pull(copies.cursor);
+async function pull(documents: SharedDocuments, transport: TokenTransport): Promise<PulledTokenOps> {
+  const pulled = await transport.pull(documents.cursor);
   const { unreadable } = pulled;
   if (unreadable.length > 0) console.warn(`[token-sync] ignored what is no token operation: ${unreadable.join(', ')}`);
   return pulled;
 }
 
-async function hear(copies: TokenCopies, transport: TokenTransport): Promise<ScopedTokenOp[]> {
-  const { ops, cursor } = await pull(copies, transport);
+async function hear(documents: SharedDocuments, transport: TokenTransport): Promise<ScopedTokenOp[]> {
+  const { ops, cursor } = await pull(documents, transport);
   // What was edited here is told by what was known until now.
-  for (const copy of new Set(ops.map((op) => copies.of(op)))) {
-    if (!copy.isListed || copy.isRead) continue;
-    await copy.read();
-    takeUp(copies, copy);
+  for (const shared of new Set(ops.map((op) => documents.of(op)))) {
+    if (!shared.isListed || shared.isRead) continue;
+    await shared.read();
+    takeUp(documents, shared);
   }
-  copies.hear(ops, cursor);
+  documents.hear(ops, cursor);
   return ops;
 }
 
-async function send(copies: TokenCopies, transport: TokenTransport, ops: ScopedTokenOp[]) {
+async function send(documents: SharedDocuments, transport: TokenTransport, ops: ScopedTokenOp[]) {
   if (ops.length === 0) return { stored: 0, unsent: null };
   const { stored, refused, failure } = await pushTokens(transport, ops);
-  for (const { op } of refused) copies.of(op).giveUpIfOutdated(op.op);
+  for (const { op } of refused) documents.of(op).giveUpIfOutdated(op.op);
   const reasons = refused.map(({ op, reason }) => `The cloud refused the change of "${op.op.path}": ${reason}`);
   return { stored, unsent: failure ?? (reasons.length > 0 ? new Error(reasons.join('\n')) : null) };
 }

@@ -30,8 +30,8 @@ export class UnitMerge {
   }
 
   /**
-   * The head and what is here, for somebody who writes one version out of both in place of what is here. Of that, copies
-   * are made. What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
+   * The head and what is here, for somebody who writes one version out of both in place of what is here, which is kept.
+   * What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
    */
   async openBoth(
     given: UnitState,

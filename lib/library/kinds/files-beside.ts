@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import { isFlatComponentLayout } from '../../../common/components/component-file-names.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
-import { LOOSE_FILES_UNIT } from '../../../common/sync/unit-names.ts';
+import { FILES_BESIDE_UNIT } from '../../../common/sync/unit-names.ts';
 import { matchComponentFile } from '../../components/component-paths.ts';
 import type { FolderRules } from '../ignored-files.ts';
 import type { UnitKind } from '../unit-files.ts';
@@ -12,11 +12,11 @@ import { holdsFiles, LeftOutError, type UnitPlace } from '../unit-place.ts';
  * What lies among a library's components and in no component's folder, as one unit: components import such files. Folders
  * among them travel under names of their own, unless the components share theirs.
  */
-export function looseFiles(componentsDir: string, conventions: PlatformConventions, rules: FolderRules): UnitKind {
+export function filesBeside(componentsDir: string, conventions: PlatformConventions, rules: FolderRules): UnitKind {
   const isFlat = isFlatComponentLayout(conventions);
   const isLoose = (key: string) => (isFlat ? matchComponentFile(conventions, key) === null : !key.includes('/'));
   const unit: UnitPlace = {
-    name: LOOSE_FILES_UNIT,
+    name: FILES_BESIDE_UNIT,
     folder: componentsDir,
     keys: () => rules.keysBelow(componentsDir).filter(isLoose),
     pathFor: (key) => {

@@ -1,4 +1,4 @@
-/** Copies of the files that a sync replaces or removes here while no version in the cloud holds them. */
+/** The files that a sync replaces or removes here while no version in the cloud holds them. */
 import { cp, lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { passOver } from '../files/expected-failure.ts';
@@ -7,8 +7,8 @@ import { portableRelative } from '../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 
-/** Keeps copies of what is replaced. Each pass, checkout or resolution has its own, so that its copies lie together. */
-export class ReplacedCopies {
+/** Keeps what is replaced. Each pass, checkout or resolution has one of its own, so that all of it lies together. */
+export class ReplacedFiles {
   readonly #projectRoot: string;
   readonly #now: () => number;
   #opened: Promise<string> | undefined;
@@ -27,9 +27,9 @@ export class ReplacedCopies {
   /** For a text that gives way in the cloud, under the name of its file. */
   async keepText(inProject: string, text: string): Promise<void> {
     this.#opened ??= this.#openFolder();
-    const copy = await freeName(join(await this.#opened, inProject));
-    await mkdir(dirname(copy), { recursive: true });
-    await writeFile(copy, text);
+    const place = await freeName(join(await this.#opened, inProject));
+    await mkdir(dirname(place), { recursive: true });
+    await writeFile(place, text);
   }
 
   /** Belongs on the line above the replacement, which must not happen when this fails. A missing file needs none. */
@@ -38,8 +38,8 @@ export class ReplacedCopies {
     const inProject = portableRelative(this.#projectRoot, path);
     if (inProject.startsWith('../')) throw new Error(`${path} lies outside the project and is not replaced.`);
     this.#opened ??= this.#openFolder();
-    const copy = await freeName(join(await this.#opened, inProject));
-    await cp(path, copy, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+    const place = await freeName(join(await this.#opened, inProject));
+    await cp(path, place, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
   }
 
   async #openFolder(): Promise<string> {
@@ -61,7 +61,7 @@ async function removeOlder(all: string, oldest: string): Promise<void> {
   const outdated = (await readdir(all)).filter((name) => /^\d{4}-/.test(name) && name < oldest);
   const removals = outdated.map((name) => rm(join(all, name), { recursive: true, force: true }));
   for (const { reason } of (await Promise.allSettled(removals)).filter((removal) => removal.status === 'rejected')) {
-    console.warn(`[sync] an old copy was not removed: ${reason}`);
+    console.warn(`[sync] an old folder was not removed: ${reason}`);
   }
 }
 

@@ -9,17 +9,17 @@ import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.t
 import type { SyncIndex, SyncState } from '../sync-state.ts';
 import { type Difference, emptyGroups } from './document-changes.ts';
 import { findMadeAgain } from './document-order.ts';
-import { TokenCopy } from './token-copy.ts';
+import { SharedDocument } from './shared-document.ts';
 import { TokenCrdt } from './token-register.ts';
 import type { TokenPlace } from './token-scopes.ts';
 
-export class TokenCopies {
+export class SharedDocuments {
   readonly #index: SyncIndex;
   readonly #now: () => number;
   readonly #onEdits: () => void;
   readonly #state: SyncState;
   readonly #takenUp: NonNullable<BranchNotes['tokenDocuments']>;
-  readonly #copies = new Map<string, TokenCopy>();
+  readonly #documents = new Map<string, SharedDocument>();
   /** Edits that are found late go by what their maker knew, not by what was heard meanwhile. */
   #edited: Hlc;
   #heard: Hlc | undefined;
@@ -53,39 +53,39 @@ export class TokenCopies {
     return this.#state.cursor;
   }
 
-  get all(): TokenCopy[] {
-    return [...this.#copies.values()];
+  get all(): SharedDocument[] {
+    return [...this.#documents.values()];
   }
 
-  of(scope: SyncScope): TokenCopy {
-    return this.#copies.get(nameOf(scope)) ?? this.#open(scope);
+  of(scope: SyncScope): SharedDocument {
+    return this.#documents.get(nameOf(scope)) ?? this.#open(scope);
   }
 
-  takeUp(copy: TokenCopy): void {
-    copy.takeUp(this.#state.nodeId);
+  takeUp(shared: SharedDocument): void {
+    shared.takeUp(this.#state.nodeId);
     this.#isSaved = false;
   }
 
-  takeUpGroupTokens(copy: TokenCopy): void {
-    copy.takeUpGroupTokens(this.#state.nodeId);
+  takeUpGroupTokens(shared: SharedDocument): void {
+    shared.takeUpGroupTokens(this.#state.nodeId);
     this.#isSaved = false;
   }
 
   /** Reads a document of the project that holds another branch's tokens. Nothing in it is an edit. */
   async replace(place: TokenPlace): Promise<void> {
-    const copy = this.of(place);
-    copy.isListed = true;
-    copy.place = place;
-    await copy.read();
-    copy.placeholders ??= emptyGroups(copy.document ?? {});
+    const shared = this.of(place);
+    shared.isListed = true;
+    shared.place = place;
+    await shared.read();
+    shared.placeholders ??= emptyGroups(shared.document ?? {});
     // A branch of studios up to 0.1.0 says nothing of groups' own tokens: they stay as they are here.
-    if ([...copy.known.registers.keys()].some(isGroupToken)) copy.hasGroupTokens = true;
-    else this.takeUpGroupTokens(copy);
-    copy.isUnsure = !this.#isHeard(copy);
+    if ([...shared.known.registers.keys()].some(isGroupToken)) shared.hasGroupTokens = true;
+    else this.takeUpGroupTokens(shared);
+    shared.isUnsure = !this.#isHeard(shared);
   }
 
   /** Whether the cloud has said all that a document holds, on whatever branch. */
-  #isHeard({ scope, tokens, known }: TokenCopy): boolean {
+  #isHeard({ scope, tokens, known }: SharedDocument): boolean {
     this.#heardAnywhere ??= Map.groupBy(
       Object.values(this.#index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
       nameOf,
@@ -99,30 +99,30 @@ export class TokenCopies {
   }
 
   /** The document isn't among the project's any more. Should it come back, it may be an older one. */
-  leave(copy: TokenCopy): void {
-    if (copy.placeholders) this.#isSaved = false;
-    copy.placeholders = undefined;
+  leave(shared: SharedDocument): void {
+    if (shared.placeholders) this.#isSaved = false;
+    shared.placeholders = undefined;
   }
 
   /** What was done to a document here. Each operation has a time of its own. */
-  edit(copy: TokenCopy, edits: readonly Difference[]): void {
+  edit(shared: SharedDocument, edits: readonly Difference[]): void {
     if (edits.length > 0) this.#onEdits();
     const now = this.#now();
     const set = edits.flatMap(({ path, value }) => (value === null ? [] : [path]));
-    const again = findMadeAgain(copy.tokens.keys(), set, copy.known);
+    const again = findMadeAgain(shared.tokens.keys(), set, shared.known);
     const steps = edits.flatMap((edit) => (again.has(edit.path) ? [{ ...edit, value: null }, edit] : [edit]));
     const ops = steps.map((edit) => {
       this.#edited = localTick(this.#edited, now);
       return { ...edit, hlc: this.#edited };
     });
-    copy.edit(ops);
-    if (copy.noteOrder() || ops.length > 0) this.#isSaved = false;
+    shared.edit(ops);
+    if (shared.noteOrder() || ops.length > 0) this.#isSaved = false;
   }
 
-  /** As `TokenCopy.rest`. */
-  rest(copy: TokenCopy): void {
-    copy.rest();
-    if (copy.stamp !== ownMember(this.#takenUp, nameOf(copy.scope))?.stamp) this.#isSaved = false;
+  /** As `SharedDocument.rest`. */
+  rest(shared: SharedDocument): void {
+    shared.rest();
+    if (shared.stamp !== ownMember(this.#takenUp, nameOf(shared.scope))?.stamp) this.#isSaved = false;
   }
 
   /** What the cloud has sent, all of it up to the cursor. */
@@ -166,12 +166,12 @@ export class TokenCopies {
     this.#isSaved = true;
   }
 
-  #open({ brand, layer }: SyncScope, ops: readonly KnownTokenOp[] = []): TokenCopy {
+  #open({ brand, layer }: SyncScope, ops: readonly KnownTokenOp[] = []): SharedDocument {
     const registers = ops.map(({ op: { path, ...op }, isAdded = false }) => [path, { ...op, isAdded }] as const);
-    const copy = new TokenCopy({ brand, layer }, new TokenCrdt(registers));
-    Object.assign(copy, ownMember(this.#takenUp, nameOf(copy.scope)));
-    this.#copies.set(nameOf(copy.scope), copy);
-    return copy;
+    const shared = new SharedDocument({ brand, layer }, new TokenCrdt(registers));
+    Object.assign(shared, ownMember(this.#takenUp, nameOf(shared.scope)));
+    this.#documents.set(nameOf(shared.scope), shared);
+    return shared;
   }
 }
 

@@ -21,7 +21,7 @@ import type { TokenCrdt } from './token-register.ts';
 import type { TokenPlace } from './token-scopes.ts';
 
 /** One token document, as the cloud knows it and as it stands here. */
-export class TokenCopy {
+export class SharedDocument {
   readonly scope: SyncScope;
   /** What the cloud has sent. */
   readonly heard: TokenCrdt;
