@@ -182,7 +182,8 @@ export const Tag = ({ children }) => <><button type="button" className="tag">{ch
   const change = (label: string) => changes.getByRole('listitem').filter({ hasText: label });
   await change('color in Tag.css').getByText('Undo').click();
   await expect.poll(() => styleOf('color')).toBe('rgb(255, 0, 0)');
-  await change('padding in Tag.css: 16px → --space-wide').getByText('Undo').click();
+  await change('padding in Tag.css: 16px → --space-wide').waitFor();
+  await tag.press('Control+z');
   await expect.poll(styles).toBe(TAG_STYLES);
 
   await canvas.getByText('Hint').click();

@@ -346,6 +346,8 @@ const runtimeMessages = {
   tree: { nodes: listOf(treeNode) },
   viewport: { zoom: number },
   'open-story': { storyId: text },
+  /** The undo keys went down, and not in a field that takes back its own text. */
+  undo: {},
   /** What the page shows: a story's id, "board", or nothing yet. */
   pong: { shown: nullable(text) },
   /** The page goes, mostly to load anew. A download can look the same. */

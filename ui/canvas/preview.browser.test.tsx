@@ -195,6 +195,10 @@ test('the rail holds the project’s own switches, and a key for each tool', asy
   await userEvent.keyboard('x');
   expect(await hears('globals')).toMatchObject({ globals: { theme: 'dark', brand: 'b' } });
   await expect.element(button('Theme: dark. Swap')).toBeVisible();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(await hears('globals')).toMatchObject({ globals: { theme: 'light', brand: 'b' } });
+  canvas.say({ type: 'undo' });
+  expect(await hears('globals')).toMatchObject({ globals: { theme: 'light', brand: 'a' } });
 
   await userEvent.keyboard('k');
   await userEvent.click(option('Dark'));

@@ -82,10 +82,10 @@ export function spokenName(element: Element, components: readonly string[]): str
   return components.at(-1) ?? role ?? ofTag ?? (text ? `“${text}”` : undefined);
 }
 
-/** Whether the key is typed text. The field may lie inside a web component, which hides it from the event's target. */
-export function isTyped(event: KeyboardEvent): boolean {
+/** Whether the key is for a field. That may lie inside a web component, which hides it from the event's target. */
+export function isTyped(event: KeyboardEvent, fields = 'input, textarea, select'): boolean {
   const [target] = event.composedPath();
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
+  return target instanceof HTMLElement && (target.isContentEditable || target.matches(fields));
 }
 
 /** Whether it belongs to a story and is none of what the canvas draws around it. */

@@ -40,6 +40,9 @@ export function installPointerModes(pick: (mode: PickingMode, element: Element) 
   };
 }
 
+/** They take back what was typed by themselves. */
+const TEXT_FIELDS = 'textarea, input:not([type="checkbox"], [type="radio"], [type="range"])';
+
 /** The studio's keys, for the times when the canvas has the focus. The studio decides what they do. */
 export function installKeys(post: (message: CanvasRuntimeMessage) => void): void {
   const messages: Record<string, CanvasRuntimeMessage> = {
@@ -56,4 +59,12 @@ export function installKeys(post: (message: CanvasRuntimeMessage) => void): void
     },
     { capture: true },
   );
+  // After the story, which may have something of its own to take back.
+  window.addEventListener('keydown', (event) => {
+    const { key, metaKey, ctrlKey, altKey, shiftKey } = event;
+    const isUndo = key.toLowerCase() === 'z' && (metaKey || ctrlKey) && !altKey && !shiftKey;
+    if (!isUndo || event.defaultPrevented || isTyped(event, TEXT_FIELDS)) return;
+    event.preventDefault();
+    post({ type: 'undo' });
+  });
 }

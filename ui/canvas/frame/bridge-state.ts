@@ -134,7 +134,6 @@ export const INITIAL_STATE: CanvasBridgeState = {
 };
 
 export const isReady = ({ indexes }: CanvasBridgeState): boolean => indexes > 0;
-export const canUndo = ({ undoSteps }: CanvasBridgeState): boolean => undoSteps.length > 0;
 
 export function selectedStory({ stories, selectedId }: CanvasBridgeState): CanvasStoryEntry | null {
   return stories?.find(({ id }) => id === selectedId) ?? null;
@@ -221,6 +220,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'running-file':
     case 'evaluating':
     case 'open-story':
+    case 'undo':
     case 'pong':
     case 'leaving':
       return {};

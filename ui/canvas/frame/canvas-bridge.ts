@@ -24,7 +24,7 @@ import type { CanvasNote } from './notes.ts';
 import { createStay } from './page-stay.ts';
 import { BOARD, createSuspects } from './suspects.ts';
 import { createTeller } from './told-state.ts';
-import { type Args, withStep } from './undo-steps.ts';
+import { type Args, stepsOfGlobals, withStep } from './undo-steps.ts';
 
 export type CanvasBridge = ReturnType<typeof createCanvasBridge>;
 
@@ -37,6 +37,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
   const notes = editNotes(state);
   let link: CanvasLink | null = null;
   let openStory: ((id: string) => void) | null = null;
+  let undoLast: (() => void) | null = null;
   /** An element that the canvas shows as if the pointer were over it. */
   let pointedAt: string | null = null;
   const suspects = createSuspects();
@@ -88,6 +89,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     if (message.type === 'status' && message.phase !== 'loading') suspects.answered(message.storyId);
     state.set(afterMessage(state.get(), message));
     const { stories, selectedId } = state.get();
+    if (message.type === 'undo') undoLast?.();
     if (message.type === 'open-story' && stories?.some(({ id }) => id === message.storyId))
       openStory?.(message.storyId);
     if (message.type === 'status' && message.storyId === selectedId && message.phase === 'ready') {
@@ -137,7 +139,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
         selectedId: id,
         heldBack,
         args: {},
-        undoSteps: [],
+        undoSteps: stepsOfGlobals(state.get()),
         inspected: null,
         play: INITIAL_STATE.play,
         storyError: null,
@@ -155,6 +157,10 @@ export function createCanvasBridge(frame: CanvasFrame) {
     /** Hears of a story that is to be shown, mostly one picked inside the canvas. One function at a time. */
     onOpenStory(open: ((id: string) => void) | null) {
       openStory = open;
+    },
+    /** Hears of the undo keys that were pressed inside the canvas. One function at a time. */
+    onUndo(undo: (() => void) | null) {
+      undoLast = undo;
     },
 
     setArg: (name: string, value: unknown) => setArgs({ ...state.get().args, [name]: value }, name),

@@ -25,3 +25,17 @@ export function withStep(steps: UndoStep[], { args, changedGlobals }: Before, ar
   }
   return [...steps, { args, changedGlobals, arg, at }].slice(-MAX_STEPS);
 }
+
+/** The args go with their story, and the globals stay for the next one. */
+export function stepsOfGlobals({
+  undoSteps,
+  changedGlobals,
+}: {
+  undoSteps: UndoStep[];
+  changedGlobals: Globals;
+}): UndoStep[] {
+  return undoSteps.flatMap((step, place) => {
+    const after = undoSteps[place + 1]?.changedGlobals ?? changedGlobals;
+    return step.changedGlobals === after ? [] : [{ ...step, args: {} }];
+  });
+}

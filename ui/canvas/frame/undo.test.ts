@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { canUndo } from './bridge-state.ts';
-import { createCanvasBridge } from './canvas-bridge.ts';
+import { type CanvasBridge, createCanvasBridge } from './canvas-bridge.ts';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
+const canUndo = ({ state }: CanvasBridge) => state.get().undoSteps.length > 0;
 const open = () => createCanvasBridge({ current: null });
 const later = (time: number) => vi.setSystemTime(Date.now() + time);
 
@@ -26,7 +26,7 @@ test('changes of one arg that follow each other within a second are undone toget
     later(1500);
   }
   expect([undone(), undone(), undone()]).toEqual([{ label: 'B' }, { label: 'A' }, {}]);
-  expect(canUndo(bridge.state.get())).toBe(false);
+  expect(canUndo(bridge)).toBe(false);
 });
 
 test('a global, a cleared arg and a reset are steps of their own, however fast they come', () => {
@@ -38,7 +38,7 @@ test('a global, a cleared arg and a reset are steps of their own, however fast t
   bridge.setArg('size', 'l');
   bridge.resetArgs();
   const steps: unknown[] = [];
-  while (canUndo(bridge.state.get())) {
+  while (canUndo(bridge)) {
     bridge.undo();
     const { args, globals } = bridge.state.get();
     steps.push([args, globals.theme]);
@@ -53,12 +53,16 @@ test('a global, a cleared arg and a reset are steps of their own, however fast t
   ]);
 });
 
-test('a hundred steps are kept, and none for another story', () => {
+test('a hundred steps are kept, and for another story those of globals', () => {
   const bridge = open();
   for (let size = 0; size <= 100; size++) bridge.setArg(`arg${size}`, size);
-  while (canUndo(bridge.state.get())) bridge.undo();
+  while (canUndo(bridge)) bridge.undo();
   expect(bridge.state.get().args).toEqual({ arg0: 0 });
   bridge.setArg('size', 1);
+  bridge.setGlobal('theme', 'dark');
+  bridge.setArg('size', 2);
   bridge.selectStory('card--plain');
-  expect([canUndo(bridge.state.get()), bridge.state.get().args]).toEqual([false, {}]);
+  bridge.undo();
+  const { args, globals } = bridge.state.get();
+  expect([canUndo(bridge), args, globals]).toEqual([false, {}, {}]);
 });

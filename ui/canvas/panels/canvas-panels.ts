@@ -1,7 +1,9 @@
+import './canvas-panels.css';
 import type { ComponentType } from 'react';
 import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import type { UndoOrder } from '../stage/undo-order.ts';
 import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
 import { CanvasA11y } from './accessibility/canvas-a11y.tsx';
 import { CanvasLayers } from './layers/canvas-layers.tsx';
@@ -17,6 +19,7 @@ export interface CanvasPanelProps {
   /** The stories of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
   tokenTools: CanvasTokenTools;
+  undoOrder: UndoOrder;
   /** The note that is open beside its element, and so not listed. */
   quickFixId: string | null;
 }

@@ -8,7 +8,6 @@ import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
 import { componentResults } from './accessibility/component-results.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
-import { PanelBody } from './panel-body.tsx';
 
 type ShownProps = Pick<CanvasPanelProps, 'bridge' | 'componentStories' | 'quickFixId'>;
 
@@ -38,11 +37,10 @@ interface DockedPanelProps extends ShownProps {
 }
 
 function DockedPanel({ id, children, ...props }: DockedPanelProps) {
-  const { bridge } = props;
-  const badge = useStore(bridge.state, (now) => BADGES[id]?.(now, props) || null);
+  const badge = useStore(props.bridge.state, (now) => BADGES[id]?.(now, props) || null);
   return (
     <StudioPanel id={id} badge={badge}>
-      <PanelBody bridge={bridge}>{children}</PanelBody>
+      <div className="canvas-panel">{children}</div>
     </StudioPanel>
   );
 }

@@ -5,6 +5,7 @@ import { createQuickFix, type QuickFix } from '../quick-fix/quick-fix.ts';
 import { type CanvasEdits, createCanvasEdits } from '../token-edits/edits.ts';
 import { type CanvasTokensStore, createCanvasTokens } from '../token-edits/token-index.ts';
 import { createStageView, type StageView } from './stage-view.ts';
+import { createUndoOrder, type UndoOrder } from './undo-order.ts';
 
 /** What the designer does on the canvas of one library. */
 export interface CanvasSession {
@@ -13,6 +14,7 @@ export interface CanvasSession {
   view: Store<StageView>;
   tokens: CanvasTokensStore;
   edits: CanvasEdits;
+  undoOrder: UndoOrder;
   quickFix: QuickFix;
 }
 
@@ -26,12 +28,14 @@ export function canvasSession(platformKey: string): CanvasSession {
   if (current?.platformKey !== platformKey) {
     const frame: CanvasSession['frame'] = { current: null };
     const bridge = createCanvasBridge(frame);
+    const edits = createCanvasEdits();
     const session = {
       frame,
       bridge,
       view: createStageView(),
       tokens: createCanvasTokens(),
-      edits: createCanvasEdits(),
+      edits,
+      undoOrder: createUndoOrder(bridge, edits),
       quickFix: createQuickFix(bridge),
     };
     current = { platformKey, session };

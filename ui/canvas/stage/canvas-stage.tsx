@@ -18,6 +18,7 @@ import { CanvasVeil } from './canvas-veil.tsx';
 import { CanvasOptionsBar } from './options-bar.tsx';
 import { StageSign } from './stage-sign.tsx';
 import { CanvasToolRail } from './tool-rail.tsx';
+import { useUndoOrder } from './undo-order.ts';
 import { useCanvasKeys } from './use-canvas-keys.ts';
 import { useContextReport } from './use-context-report.ts';
 import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
@@ -45,6 +46,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const stories = useComponentStories(bridge, componentName);
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, onOpenElsewhere);
+  useUndoOrder(session.undoOrder, bridge, componentName);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const page = useStore(bridge.state, (now) => now.frame);
   const width = useStore(view, (now) => now.width);
@@ -98,11 +100,11 @@ interface StudioToolsProps extends CanvasStageProps {
 
 /** What the canvas puts into the studio around the stage. */
 function StudioTools({ session, componentName, url, stories, board, ...props }: StudioToolsProps) {
-  const { bridge, view } = session;
+  const { bridge, view, undoOrder } = session;
   const quickFixId = useStore(session.quickFix.state, (now) => now.noteId);
   const { railEl = null, optionsEl = null } = useStudio() ?? {};
   const tokenTools = useTokenTools(session, componentName);
-  useCanvasKeys({ bridge, view, rail: railEl, hasBoard: board.stories.length > 0 });
+  useCanvasKeys({ bridge, view, undoOrder, rail: railEl, hasBoard: board.stories.length > 0 });
   return (
     <>
       {railEl && url && <CanvasToolRail rail={railEl} bridge={bridge} view={view} board={board} />}
@@ -125,7 +127,13 @@ function StudioTools({ session, componentName, url, stories, board, ...props }: 
         />
       )}
       {url && (
-        <DockedPanels bridge={bridge} componentStories={stories} tokenTools={tokenTools} quickFixId={quickFixId} />
+        <DockedPanels
+          bridge={bridge}
+          undoOrder={undoOrder}
+          componentStories={stories}
+          tokenTools={tokenTools}
+          quickFixId={quickFixId}
+        />
       )}
     </>
   );

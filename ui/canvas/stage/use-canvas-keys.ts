@@ -1,24 +1,26 @@
 import { useEffect, useEffectEvent } from 'react';
-import { useEscape } from '../../kit/kit.ts';
+import { isPageCovered, useEscape } from '../../kit/kit.ts';
 import { type Store, useStore } from '../../store/store.ts';
-import { shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
+import { hasOwnUndo, isCommand, shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { StageView } from './stage-view.ts';
 import { otherTheme, themeGlobal } from './theme-global.ts';
+import type { UndoOrder } from './undo-order.ts';
 
 const ZOOM_KEYS: Record<string, number | 'fit'> = { Digit0: 1, Digit1: 'fit' };
 
 interface CanvasKeysOptions {
   bridge: CanvasBridge;
   view: Store<StageView>;
+  undoOrder: UndoOrder;
   rail: HTMLElement | null;
   /** There are stories for a board. */
   hasBoard: boolean;
 }
 
 /** A key for each tool, while the studio has the focus. The canvas reports those that it hears itself. */
-export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOptions): void {
+export function useCanvasKeys({ bridge, view, undoOrder, rail, hasBoard }: CanvasKeysOptions): void {
   const press = useEffectEvent(({ key, code, shiftKey }: KeyboardEvent): boolean => {
     // By their place, as in the canvas: with Shift these keys give other characters on every keyboard.
     const zoom = shiftKey ? ZOOM_KEYS[code] : undefined;
@@ -46,12 +48,16 @@ export function useCanvasKeys({ bridge, view, rail, hasBoard }: CanvasKeysOption
   });
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
+      if (isCommand(event, 'z') && !event.defaultPrevented && !hasOwnUndo(event.target) && !isPageCovered()) {
+        event.preventDefault();
+        void undoOrder.undo();
+      }
       if (event.repeat || event.defaultPrevented || shouldIgnoreShortcut(event)) return;
       if (press(event)) event.preventDefault();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
-  }, []);
+  }, [undoOrder]);
 
   const isPicking = useStore(bridge.state, (now) => now.pointerMode !== 'none');
   useEscape(isPicking, bridge.exitPointerMode);

@@ -1,45 +1,9 @@
 import { expect, test } from 'vitest';
-import { swapTokenInStylesheet, type TokenSwap } from '../../../common/canvas/css-token-swap.ts';
-import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { project } from '../../workspace/project.ts';
 import { createCanvasEdits } from './edits.ts';
+import { declaration, standInSheet } from './stand-in-sheet.ts';
 import type { CanvasEditError } from './token-tools.ts';
 
-const CSS = '.btn { color: var(--a); padding: 8px 16px }';
-
-/** A service that holds one stylesheet. */
-function standInSheet(content = CSS) {
-  const sheet = { content };
-  standInDesktop({
-    swapTokenInStylesheet({ file, swap }: { file: string; swap: TokenSwap }) {
-      const before = sheet.content;
-      const swapped = swapTokenInStylesheet(before, swap);
-      if (swapped.status !== 'ok') return { status: swapped.status, file, reason: 'Not there.' };
-      sheet.content = swapped.content;
-      return { status: 'ok', file, before, after: sheet.content };
-    },
-    restoreStylesheet({ expected, content: restored }: { expected: string; content: string }) {
-      if (sheet.content !== expected) return { status: 'changed' };
-      sheet.content = restored;
-      return { status: 'ok' };
-    },
-  });
-  return sheet;
-}
-
-const declaration = (part: Partial<CanvasInspectedDeclaration> = {}): CanvasInspectedDeclaration => ({
-  property: 'color',
-  rawValue: `var(${part.varName ?? '--a'})`,
-  selector: '.btn',
-  pseudo: null,
-  state: null,
-  source: 'C:\\ds\\Button.css',
-  varName: '--a',
-  chain: [],
-  resolved: '',
-  ...part,
-});
 const padding = declaration({ property: 'padding', rawValue: '8px 16px', varName: null });
 const SIDES = { kind: 'dimension', nth: 1, text: '16px' } as const;
 
@@ -65,7 +29,7 @@ test('a change stays when somebody else has changed the file since', async () =>
   sheet.content += '\n';
   const [edit = { id: '' }] = state.get().edits;
   await expect(undo(edit.id)).rejects.toThrow('Button.css has changed since, so it was left as it is.');
-  expect(state.get().edits).toEqual([{ ...edit, undone: false }]);
+  expect(state.get().edits).toEqual([{ ...edit, undone: false, isLeft: true }]);
 });
 
 test('the list holds the newest thirty', async () => {

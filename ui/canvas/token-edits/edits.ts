@@ -6,7 +6,7 @@ import { createStore } from '../../store/store.ts';
 import { baseName } from '../../workspace/project.ts';
 import { declarationChangePrompt } from './change-prompt.ts';
 import { createEditHistory, type EditHistory } from './edit-history.ts';
-import { type CanvasEdit, CanvasEditError, type TextStyleOption } from './token-tools.ts';
+import { type CanvasEdit, CanvasEditError, placeOf, type TextStyleOption } from './token-tools.ts';
 
 const MAX_EDITS = 30;
 
@@ -21,32 +21,42 @@ export function createCanvasEdits() {
 
   const inTurn = createQueue();
 
-  const remember = (label: string, undo: Undo) => {
-    const id = `${Date.now()}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
-    const edits = [{ id, label, undone: false }, ...state.get().edits];
+  const remember = (label: string, places: string[], undo: Undo) => {
+    const at = Date.now();
+    const id = `${at}-${Math.random().toString(36).slice(2, 7).padEnd(5, '0')}`;
+    const edits = [{ id, label, at, places, undone: false, isLeft: false }, ...state.get().edits];
     undos.set(id, undo);
     for (const { id: old } of edits.splice(MAX_EDITS)) undos.delete(old);
     state.set({ edits });
   };
 
+  const mark = (editId: string, part: Partial<CanvasEdit>) =>
+    state.set({ edits: state.get().edits.map((edit) => (edit.id === editId ? { ...edit, ...part } : edit)) });
+
   return {
     state,
+    /** Once all that was asked for so far is written. */
+    settled: () => inTurn(async () => {}),
     swap: (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) =>
       inTurn(async () => {
         const { file, undo } = await write(declaration, toVar, part);
         const old = declaration.varName ?? part?.text ?? declaration.rawValue;
-        remember(`${declaration.property} in ${file}: ${old} → ${toVar}`, undo);
+        remember(`${declaration.property} in ${file}: ${old} → ${toVar}`, [placeOf(declaration, toVar)], undo);
       }),
     applyTextStyle: (groupLabel: string, { label, operations }: TextStyleOption) =>
       inTurn(async () => {
         const done: Undo[] = [];
+        const places: string[] = [];
         const rememberAll = (note = '') =>
-          remember(`Text style ${groupLabel} → ${label}${note}`, async () => {
+          remember(`Text style ${groupLabel} → ${label}${note}`, places, async () => {
             for (const undo of done) await undo();
           });
         try {
           // The last one is the first to be taken back.
-          for (const { declaration, toVar } of operations) done.unshift((await write(declaration, toVar)).undo);
+          for (const { declaration, toVar } of operations) {
+            done.unshift((await write(declaration, toVar)).undo);
+            places.push(placeOf(declaration, toVar));
+          }
         } catch (failure) {
           if (done.length > 0) rememberAll(' (partly applied)');
           throw failure;
@@ -57,9 +67,14 @@ export function createCanvasEdits() {
       inTurn(async () => {
         const isOpen = state.get().edits.some(({ id, undone }) => id === editId && !undone);
         if (!isOpen) return;
-        await undos.get(editId)?.();
+        try {
+          await undos.get(editId)?.();
+        } catch (failure) {
+          mark(editId, { isLeft: true });
+          throw failure;
+        }
         undos.delete(editId);
-        state.set({ edits: state.get().edits.map((edit) => (edit.id === editId ? { ...edit, undone: true } : edit)) });
+        mark(editId, { undone: true });
       }),
   };
 }

@@ -29,8 +29,20 @@ export interface LayerTests {
 export interface CanvasEdit {
   id: string;
   label: string;
+  /** In milliseconds of the epoch. */
+  at: number;
+  /** The declarations as they have been since, by `placeOf`. */
+  places: string[];
   undone: boolean;
+  /** Taking it back has failed, and was told: the undo keys pass over it. */
+  isLeft: boolean;
 }
+
+/** Tells a declaration, with what it reads, from all others. */
+export const placeOf = (
+  { source, selector, property, varName }: CanvasInspectedDeclaration,
+  reads: string | null = varName,
+) => [source, selector, property, reads].join(' ');
 
 export interface TextStyleOption {
   name: string;

@@ -6,10 +6,11 @@ import { requestChange } from '../../../agent/request-change.ts';
 import { useAgentRunning } from '../../../agent/run.ts';
 import { Button, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
-import { canUndo, selectedStory } from '../../frame/bridge-state.ts';
+import { selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
+import { type UndoOrder, useCanUndo } from '../../stage/undo-order.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
 import { SlotControl } from './slot-control.tsx';
@@ -17,6 +18,7 @@ import { SlotControl } from './slot-control.tsx';
 interface CanvasControlsProps {
   bridge: CanvasBridge;
   componentStories: CanvasStoryEntry[];
+  undoOrder: UndoOrder;
 }
 
 /** The args of the story on the canvas. What is changed here shows there and nowhere else. */
@@ -24,10 +26,10 @@ export function CanvasControls(props: CanvasControlsProps) {
   const story = useStore(props.bridge.state, selectedStory);
   if (!story) return <p className="canvas-panel__hint">No story selected.</p>;
   if (!story.argsLive) return <Showcase {...props} story={story} />;
-  return <ArgList key={story.id} bridge={props.bridge} story={story} />;
+  return <ArgList key={story.id} {...props} story={story} />;
 }
 
-function ArgList({ bridge, story }: { bridge: CanvasBridge; story: CanvasStoryEntry }) {
+function ArgList({ bridge, undoOrder, story }: CanvasControlsProps & { story: CanvasStoryEntry }) {
   const changed = useStore(bridge.state, (now) => now.args);
   const components = useStore(bridge.state, (now) => now.components);
   const names = argNames(story);
@@ -55,7 +57,7 @@ function ArgList({ bridge, story }: { bridge: CanvasBridge; story: CanvasStoryEn
           {`Not editable here (they hold functions or other markup): ${story.unsupportedArgs.join(', ')}.`}
         </p>
       )}
-      <Changes bridge={bridge} count={Object.keys(changed).length} />
+      <Changes bridge={bridge} undoOrder={undoOrder} count={Object.keys(changed).length} />
     </div>
   );
 }
@@ -72,7 +74,7 @@ function ArgRow({ bridge, story, name, changed }: ArgRowProps) {
   const initial = story.args[name];
   const isChanged = name in changed;
   return (
-    <div className={`arg-row ${isChanged ? 'arg-row--changed' : ''}`.trim()} tabIndex={-1}>
+    <div className={`arg-row ${isChanged ? 'arg-row--changed' : ''}`.trim()}>
       <ArgControl
         id={`canvas-arg-${name}`}
         name={name}
@@ -92,8 +94,8 @@ function argNames({ args, argTypes, slots, unsupportedArgs }: CanvasStoryEntry):
   return [...names].filter((name) => !unsupportedArgs.includes(name));
 }
 
-function Changes({ bridge, count }: { bridge: CanvasBridge; count: number }) {
-  const hasUndo = useStore(bridge.state, canUndo);
+function Changes({ bridge, undoOrder, count }: Pick<CanvasControlsProps, 'bridge' | 'undoOrder'> & { count: number }) {
+  const hasUndo = useCanUndo(undoOrder);
   return (
     <div className="canvas-panel__foot">
       <p
@@ -111,7 +113,7 @@ function Changes({ bridge, count }: { bridge: CanvasBridge; count: number }) {
             size="small"
             disabled={!hasUndo}
             title="Undo the last change (⌘Z / Ctrl+Z)"
-            onClick={bridge.undo}
+            onClick={undoOrder.undo}
           >
             Undo
           </Button>

@@ -28,7 +28,7 @@ export function SlotControl({ name, slot, override, components, onChoose }: Slot
   const isOwn = current === slot.component;
   const chosen = components.find((component) => component.name === current);
   return (
-    <fieldset className={`arg-row arg-row--slot ${override ? 'arg-row--changed' : ''}`.trim()} tabIndex={-1}>
+    <fieldset className={`arg-row arg-row--slot ${override ? 'arg-row--changed' : ''}`.trim()}>
       <legend className="arg-row__legend">
         {name}
         {override && <ArgRevertButton name={name} onRevert={() => onChoose(null)} />}

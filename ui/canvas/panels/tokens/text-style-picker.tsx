@@ -1,8 +1,8 @@
 import { useId, useMemo } from 'react';
 import type { CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
-import { Label, Select } from '../../../kit/kit.ts';
+import { Button, Label, Select } from '../../../kit/kit.ts';
 import { detectTextStyle } from '../../token-edits/text-styles.ts';
-import type { CanvasTokenTools } from '../../token-edits/token-tools.ts';
+import { type CanvasTokenTools, placeOf } from '../../token-edits/token-tools.ts';
 import { Busy } from '../busy.tsx';
 import { EditFailureNote } from './edit-failure.tsx';
 import { useEdit } from './use-edit.ts';
@@ -20,6 +20,10 @@ export function TextStylePicker({ declarations, tools, onChanged }: TextStylePic
   const { isBusy, failure, run } = useEdit();
   const id = useId();
   if (!style) return null;
+  const edit = tools.edits.find(
+    ({ undone, places }) =>
+      !undone && places.length > 1 && places.every((place) => declarations.some((one) => placeOf(one) === place)),
+  );
   const pick = (name: string) => {
     const choice = style.choices.find((one) => one.name === name);
     if (choice) void run(() => tools.applyTextStyle(style.label, choice), onChanged);
@@ -43,6 +47,16 @@ export function TextStylePicker({ declarations, tools, onChanged }: TextStylePic
           </option>
         ))}
       </Select>
+      {edit && !isBusy && (
+        <Button
+          variant="secondary"
+          size="small"
+          title={edit.label}
+          onClick={() => run(() => tools.undo(edit.id), onChanged)}
+        >
+          Undo
+        </Button>
+      )}
       {isBusy && <Busy label="Changing the text style…" />}
       <EditFailureNote failure={failure} />
     </div>

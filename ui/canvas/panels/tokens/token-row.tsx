@@ -3,9 +3,9 @@ import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { type LiteralPart, literalParts } from '../../../../common/canvas/css-value-parts.ts';
 import type { CanvasChainLink, CanvasInspectedDeclaration } from '../../../../common/canvas/protocol.ts';
 import { referenceTarget, shownPath } from '../../../../common/tokens/token-tree.ts';
-import { Badge, Icon } from '../../../kit/kit.ts';
+import { Badge, Button, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
-import type { CanvasTokenIndex, CanvasTokenTools } from '../../token-edits/token-tools.ts';
+import { type CanvasTokenIndex, type CanvasTokenTools, placeOf } from '../../token-edits/token-tools.ts';
 import { EditFailureNote } from './edit-failure.tsx';
 import { Swatch } from './swatch.tsx';
 import { TokenPicker } from './token-picker.tsx';
@@ -25,6 +25,7 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
   const [picked, setPicked] = useState<LiteralPart | null>(null);
   const { isBusy, failure, run, clearFailure } = useEdit();
   const parts = varName === null ? literalParts(property, rawValue) : [];
+  const edit = tools.edits.find(({ undone, places }) => !undone && places.join() === placeOf(declaration));
   const part = parts.length === 1 ? parts[0] : (picked ?? undefined);
 
   const turn = (next: boolean) => {
@@ -64,6 +65,18 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
           <Swatch value={resolved} />
           <span>{resolved}</span>
         </span>
+        {edit && (
+          <Button
+            variant="secondary"
+            size="small"
+            className="canvas-token-row__undo"
+            loading={isBusy}
+            title={edit.label}
+            onClick={() => run(() => tools.undo(edit.id), onChanged)}
+          >
+            Undo
+          </Button>
+        )}
         {varName === null && (
           <Badge size="xx-small" variant="warning" className="canvas-token-row__literal">
             Hard-coded · Tokenize
