@@ -1,4 +1,5 @@
 import { releases } from '../common/contract/releases.ts';
+import { DEFAULT_BRANCH } from '../common/sync/branches.ts';
 import {
   cutRelease,
   deployRelease,
@@ -8,6 +9,9 @@ import {
   listReleases,
 } from '../lib/cloud/releases.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
+import { sendWholeAgain } from '../lib/sync/before-release.ts';
+import { openCopy } from '../lib/sync/copy.ts';
+import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { inCloudProject } from './in-cloud-project.ts';
 import { serve } from './serve.ts';
 
@@ -21,7 +25,9 @@ export const registerReleaseHandlers = () =>
       targets: await listDistributionTargets(config).catch(() => []),
     })),
     getReleaseSuggestion: inCloudProject(SIGNED_OUT, ({ config }) => getReleaseSuggestion(config)),
-    cutRelease: inCloudProject(SIGNED_OUT, async ({ config }, { version, name, changelog }) => {
+    cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog }) => {
+      const shared = () => openCopy(projectRoot, { ...config, branch: DEFAULT_BRANCH });
+      await inSyncTurn(async () => sendWholeAgain(await shared()))();
       const { manifest: _, ...release } = await cutRelease(config, { version, name, changelog });
       return { release };
     }),

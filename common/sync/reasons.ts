@@ -13,6 +13,8 @@ export type ReasonKind =
   | 'conflict'
   /** It can't travel as it is. */
   | 'left-out'
+  /** Only a remainder of a file has arrived. */
+  | 'damaged'
   /** Tokens refer to what isn't there, so that the stylesheets go without them. */
   | 'broken-reference'
   /** Tokens, settings or guidance that the cloud hasn't taken. */

@@ -43,6 +43,16 @@ function isDeeperThan(depth: number, value: unknown): boolean {
   return depth === 0 || Object.values(value).some((member) => isDeeperThan(depth - 1, member));
 }
 
+/**
+ * Sent in place of a group's own token that was deleted, since a plain deletion means nothing: studios up to 0.1.0 send one for
+ * each such token that they hear of. They bear this value, and stylesheets leave it out.
+ */
+export const DELETED_GROUP_TOKEN = {
+  $value: '',
+  $type: 'string',
+  $extensions: { 'com.corvalen': { isDeleted: true } },
+};
+
 /** How a pass over a branch's tokens ended. */
 export interface TokenSyncResult {
   /** Operations that the cloud didn't have before. */

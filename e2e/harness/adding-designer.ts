@@ -12,6 +12,7 @@ import { finishCheckout } from '../../lib/sync/checkout.ts';
 import { openBothVersions } from '../../lib/sync/conflicts.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
+import { syncTokens } from '../../lib/sync/token-sync.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import { type MergeLoopOptions, runMergeLoop } from '../../ui/releases/merges/merge-loop.ts';
 import type { freshCopy } from './cloud.ts';
@@ -21,12 +22,14 @@ import type { Random } from './random-numbers.ts';
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
 const FONTS = 'tokens/default/fonts.json';
+export const TOKENS = 'tokens/default/primitive.tokens.json';
 export const BARREL = `${LIBRARY}/src/index.ts`;
 export const PACKAGE = `${LIBRARY}/package.json`;
 
 export const START = {
   'tokens/brands.json': { active: 'default', brands: ['default'] },
   [FONTS]: { imports: [], faces: [] },
+  [TOKENS]: { color: { $root: { $value: '#00f' }, red: { $value: '#f00' } } },
   [PACKAGE]: { name: 'ui', dependencies: {} },
   [`${COMPONENTS}/Button/Button.tsx`]: 'Button',
   [BARREL]: "export * from './components/Button';\n",
@@ -98,6 +101,7 @@ export class AddingDesigner {
 
   /** Answers whether anything has moved, or waits here for a copy that it may travel with. */
   async sync(): Promise<boolean> {
+    await syncTokens(await this.#open());
     const { conflicts, pushed, pulled, heldBack } = await this.#copy.sync();
     for (const conflict of conflicts) {
       const choice = this.#random(2) === 0 ? 'mine' : 'theirs';

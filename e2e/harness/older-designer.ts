@@ -1,42 +1,35 @@
-/** A designer whose studio is another version's, run from a checkout of it. They only edit components. */
+/** A designer whose studio isn't today's. They only edit components. */
 import { fileURLToPath } from 'node:url';
 import { onTestFinished } from 'vitest';
-import type { ComponentSyncResult } from '../../common/sync/components.ts';
+import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { START } from './adding-designer.ts';
 import { freshProject, type Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 import { StudioServices } from './studio-services.ts';
+import { TextStudio } from './text-studio/text-studio.ts';
 
 const SERVICES = fileURLToPath(new URL('./older-services.ts', import.meta.url));
 
-export class OlderDesigner {
+interface OlderStudio<Conflict> {
+  sync(): Promise<{ conflicts: Conflict[]; pushed: unknown[]; pulled: unknown[] }>;
+  resolve(conflict: Conflict, resolution: 'mine' | 'theirs'): Promise<unknown>;
+  publish(): Promise<unknown>;
+}
+
+export class OlderDesigner<Conflict = unknown> {
   readonly folder: Project;
   readonly added: ReadonlySet<string> = new Set();
   readonly deleted: ReadonlySet<string> = new Set();
-  readonly #studio: StudioServices;
+  readonly #studio: OlderStudio<Conflict>;
   readonly #random: Random;
   #edits = 0;
 
-  private constructor(folder: Project, studio: StudioServices, random: Random) {
+  constructor(folder: Project, studio: OlderStudio<Conflict>, random: Random) {
     this.folder = folder;
     this.#studio = studio;
     this.#random = random;
-  }
-
-  static async start(checkout: string, cloud: CloudServer, project: CloudProject, random: Random) {
-    const folder = await freshProject({
-      ...START,
-      'platforms/platforms.json': { active: 'react', platforms: ['react'] },
-      'corvalen.yml': `cloud: { project: ${project.uuid} }`,
-    });
-    const corvalenSessionToken = cloud.openStudio('An older studio');
-    const settings = { controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken };
-    const home = await freshProject({ '.loom-desk/settings.json': settings });
-    const studio = await StudioServices.start({ ...process.env, HOME: home.root }, SERVICES, checkout);
-    onTestFinished(async () => void (await studio.kill(true)));
-    return new OlderDesigner(folder, studio, random);
   }
 
   async work(): Promise<void> {
@@ -47,14 +40,9 @@ export class OlderDesigner {
   }
 
   async sync(): Promise<boolean> {
-    await this.#studio.call('syncTokens');
-    const { conflicts, pushed, pulled } = await this.#studio.call<ComponentSyncResult>('syncComponents');
-    for (const { name, platform, conflict } of conflicts) {
-      const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict;
-      const resolution = this.#random(2) === 0 ? 'mine' : 'theirs';
-      const decision = { name, platform, version, manifest, specSha, resolution };
-      await this.#studio.call('resolveComponentConflict', decision);
-    }
+    const { conflicts, pushed, pulled } = await this.#studio.sync();
+    // With theirs alone, the component would lose what others have added to it.
+    for (const conflict of conflicts) await this.#studio.resolve(conflict, 'theirs');
     if (conflicts.length === 0) await this.publish();
     return conflicts.length + pushed.length + pulled.length > 0;
   }
@@ -64,6 +52,51 @@ export class OlderDesigner {
   goOn = (): Promise<void> => this.work();
 
   async publish(): Promise<void> {
-    await this.#studio.call('syncProjectSnapshot');
+    await this.#studio.publish();
   }
+}
+
+const startingFolder = ({ uuid }: CloudProject) =>
+  freshProject({
+    ...START,
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'corvalen.yml': `cloud:\n  project: ${uuid}\n`,
+  });
+
+/** Reads all files as texts. */
+export async function designerWithTextStudio(cloud: CloudServer, project: CloudProject, random: Random) {
+  const folder = await startingFolder(project);
+  const access = {
+    controlPlaneUrl: cloud.address,
+    token: cloud.openStudio('A text studio'),
+    projectKey: String(project.uuid),
+  };
+  return new OlderDesigner(folder, new TextStudio(folder.root, access), random);
+}
+
+/** Runs from a checkout of another version. */
+export async function designerWithOlderStudio(
+  checkout: string,
+  cloud: CloudServer,
+  project: CloudProject,
+  random: Random,
+) {
+  const folder = await startingFolder(project);
+  const corvalenSessionToken = cloud.openStudio('An older studio');
+  const settings = { controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken };
+  const home = await freshProject({ '.loom-desk/settings.json': settings });
+  const services = await StudioServices.start({ ...process.env, HOME: home.root }, SERVICES, checkout);
+  onTestFinished(async () => void (await services.kill(true)));
+  const studio: OlderStudio<ComponentConflict> = {
+    sync: async () => {
+      await services.call('syncTokens');
+      return services.call<ComponentSyncResult>('syncComponents');
+    },
+    resolve: ({ name, platform, conflict }, resolution) => {
+      const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict;
+      return services.call('resolveComponentConflict', { name, platform, version, manifest, specSha, resolution });
+    },
+    publish: () => services.call('syncProjectSnapshot'),
+  };
+  return new OlderDesigner(folder, studio, random);
 }

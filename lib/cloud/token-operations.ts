@@ -1,13 +1,15 @@
 /** The operations on single tokens that the cloud keeps of each branch, in the order in which they came. */
 import { decodeHlc, encodeHlc } from '../../common/sync/clock.ts';
-import { canBeHeld, type Hlc, type ScopedTokenOp } from '../../common/sync/token-operations.ts';
+import { canBeHeld, DELETED_GROUP_TOKEN, type Hlc, type ScopedTokenOp } from '../../common/sync/token-operations.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isTokenLeaf } from '../../common/tokens/token-tree.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isGroupToken, isTokenLeaf } from '../../common/tokens/token-tree.ts';
+import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { askProject, branchPath, projectIdOf, type TransportConfig } from './project-requests.ts';
 
 export interface PulledTokenOps {
   ops: ScopedTokenOp[];
+  /** Deletions of groups' own tokens, by studios up to 0.1.0. */
+  unmeant: ScopedTokenOp[];
   /** Where the next pull begins; empty when the cloud named none. */
   cursor: string;
   /** The project that answered; older servers name none. */
@@ -51,14 +53,14 @@ export async function pushTokenOps(
 /** Everything that has come since the cursor; from the start for an empty one. */
 export async function pullTokenOps(config: TransportConfig, since: string): Promise<PulledTokenOps> {
   const failure = 'Pulling token ops failed';
-  const pulled: PulledTokenOps = { ops: [], cursor: since, projectId: undefined, unreadable: [] };
+  const pulled: PulledTokenOps = { ops: [], unmeant: [], cursor: since, projectId: undefined, unreadable: [] };
   for (let hasMore = true; hasMore; ) {
     const path = `${opsPath(config)}?since=${encodeURIComponent(pulled.cursor)}`;
     const fields = await askProject(config, path, { failure, hidesReason: true });
     if (!Array.isArray(fields.ops)) throw new Error(`${failure}: the cloud sent no list.`);
     for (const sent of fields.ops) {
       const op = fromWire(sent);
-      if (op) pulled.ops.push(op);
+      if (op) (isMeant(sent) ? pulled.ops : pulled.unmeant).push(op);
       else pulled.unreadable.push(wordsFor(sent));
     }
     const cursor = filledText(fields.cursor) ?? '';
@@ -73,8 +75,11 @@ export async function pullTokenOps(config: TransportConfig, since: string): Prom
 const opsPath = (config: TransportConfig) => branchPath(config, 'token-ops');
 
 function toWire({ brand, layer, op: { path, value, hlc } }: ScopedTokenOp) {
-  return { brand, layer, path, op: value === null ? 'del' : 'set', value, hlc: encodeHlc(hlc) };
+  const sent = value ?? (isGroupToken(path) ? DELETED_GROUP_TOKEN : null);
+  return { brand, layer, path, op: sent === null ? 'del' : 'set', value: sent, hlc: encodeHlc(hlc) };
 }
+
+const isMeant = (sent: unknown) => !(isRecord(sent) && sent.op === 'del' && isGroupToken(String(sent.path)));
 
 /** Null for what no studio can have meant: taken over, it would fail this pass and every later one. */
 function fromWire(sent: unknown): ScopedTokenOp | null {
@@ -86,7 +91,8 @@ function fromWire(sent: unknown): ScopedTokenOp | null {
   if (brand === null || layer === null || path === null || hlc === null) return null;
   // A brand may have any name that a folder can have.
   if (/[/\\]|^\.\.?$/.test(brand)) return null;
-  const value = sent.op === 'del' ? null : isTokenLeaf(sent.value) && sent.value;
+  const isDeleted = sent.op === 'del' || isSameValue(sent.value, DELETED_GROUP_TOKEN);
+  const value = isDeleted ? null : isTokenLeaf(sent.value) && sent.value;
   return value !== false && canBeHeld({ path, value }) ? { brand, layer, op: { path, value, hlc } } : null;
 }
 

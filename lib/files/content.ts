@@ -30,6 +30,18 @@ export function isText(bytes: Uint8Array): boolean {
   return !bytes.includes(0) && isUtf8(bytes);
 }
 
+/** What remains of bytes once somebody has read them as a text and written that, by its name. */
+export function remainderSha(bytes: Buffer): string {
+  return blobSha(bytes.toString('utf8'));
+}
+
+/** Whether a content is such a remainder: only there do both a character stand in that no text has, and a lost one. */
+export function isRemainder(content: Content): boolean {
+  if (!Buffer.from(content).includes('\ufffd') || (typeof content !== 'string' && !isUtf8(content))) return false;
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: these tell.
+  return /[\0-\x08\x0e-\x1f]/.test(String(content));
+}
+
 /** For the screens, which have no bytes. */
 export function toAddress(content: Content): FileContent {
   if (typeof content === 'string') return content;

@@ -6,7 +6,7 @@ import { type Dirent, lstatSync, readdirSync, readFileSync, type Stats, statSync
 import type { Manifest } from '../../common/sync/components.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { ownMember } from '../../common/values/records.ts';
-import { blobSha, type Content, contentFrom } from '../files/content.ts';
+import { blobSha, type Content, contentFrom, isRemainder, remainderSha } from '../files/content.ts';
 import { isSettled, stampOf } from '../files/file-stamp.ts';
 
 /** A larger file is no content. */
@@ -17,6 +17,10 @@ export interface FileReading {
   sha: string;
   /** The hash of the bytes as they lie here, which studios up to 0.1.0 send. */
   rawSha: string;
+  /** The hash of what studios up to 0.1.0 send in place of a component's picture, since they read it as a text. */
+  remainderSha?: string;
+  /** Such a remainder lies here. */
+  isDamaged: boolean;
   isText: boolean;
 }
 
@@ -72,10 +76,14 @@ function remembered<Found>(seen: Map<string, Seen<Found>>, path: string, stats: 
 }
 
 export function readingOfContent(content: Content, travelling: Travelling = withLineFeeds): FileReading {
-  const isText = typeof content === 'string';
-  const sent = isText ? travelling(content) : content;
+  const isDamaged = isRemainder(content);
+  if (typeof content !== 'string') {
+    const sha = blobSha(content);
+    return { sha, rawSha: sha, remainderSha: remainderSha(content), isDamaged, isText: false };
+  }
+  const sent = travelling(content);
   const sha = blobSha(sent);
-  return { sha, rawSha: sent === content ? sha : blobSha(content), isText };
+  return { sha, rawSha: sent === content ? sha : blobSha(content), isDamaged, isText: true };
 }
 
 /** What a file holds, as it lies here. */
@@ -87,10 +95,15 @@ export function holds(reading: FileReading | undefined, sha: string | null | und
   return reading !== undefined && (reading.sha === sha || reading.rawSha === sha);
 }
 
+/** Whether a version has the file that is here, be it only what remains of it. */
+export function isSentAs(reading: FileReading | undefined, sha: string | null | undefined): boolean {
+  return holds(reading, sha) || (sha != null && reading?.remainderSha === sha);
+}
+
 /** Whether a unit is here as a manifest says. */
-export function isSameAs(unit: Reading, manifest: Manifest): boolean {
+export function isSameAs(unit: Reading, manifest: Manifest, isSame = holds): boolean {
   const keys = Object.keys(manifest);
-  return keys.length === unit.size && keys.every((key) => holds(unit.get(key), ownMember(manifest, key)));
+  return keys.length === unit.size && keys.every((key) => isSame(unit.get(key), ownMember(manifest, key)));
 }
 
 export function manifestOf(unit: Reading): Manifest {

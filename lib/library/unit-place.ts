@@ -216,10 +216,11 @@ export async function landUnit(
   if (expected && !isSameReading(here, expected)) return unwritten;
 
   const agreed = base?.here ?? base?.files;
-  const isTextsOnly = keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
+  const isTextsOnly =
+    place.isLoose && keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
   const isMeant = (key: string) => {
     if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
-    // Studios up to 0.1.0 send no pictures: a version of texts alone drops none.
+    // Studios up to 0.1.0 send no pictures from beside the components: a version of texts alone drops none there.
     const reading = here.get(key) as FileReading;
     if (reading.isText) return true;
     const isAgreed = holds(reading, ownMember(agreed, key));
@@ -244,7 +245,8 @@ export async function landUnit(
     }
     const sent = readingOfContent(content, place.travelling);
     if (sent.rawSha !== sent.sha) differences.set(key, sent.sha);
-    if (here.get(key)?.sha !== sent.sha) writes.set(path, { key, content });
+    const { sha, remainderSha } = here.get(key) ?? {};
+    if (![sha, remainderSha].includes(sent.sha)) writes.set(path, { key, content });
   }
   const unsaved = [...[...writes.values()].map(({ key }) => key), ...dropped].filter((key) => {
     const { sha, rawSha } = here.get(key) ?? {};

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { readFile, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import type { ReleaseManifest } from '../../common/releases/releases.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
@@ -35,11 +36,12 @@ async function overlay(content: { components?: Record<string, object>; tokens?: 
   await applyReleaseOverlay(project.root, await getPlatformContext(project.root, 'react'), manifest, '1.0.0', download);
 }
 
-test('released units take the place of what is there now, but for files that no release can hold', async () => {
-  await project.lay({ [`${COMPONENTS}/Button/icon.png`]: '\0\0' });
+test('released units take the place of what is there now, but for pictures that only the project has whole', async () => {
+  const icon = Buffer.from([0x89, 0]);
+  await writeFile(project.at(`${COMPONENTS}/Button/icon.png`), icon);
   await overlay({
     components: {
-      Button: pinned({ 'Button.tsx': 'then', 'parts/Icon.tsx': 'then' }),
+      Button: pinned({ 'Button.tsx': 'then', 'parts/Icon.tsx': 'then', 'icon.png': String(icon) }),
       'recipe:Home': pinned({ 'Home.tsx': 'then' }),
       'library:package.json': pinned({ 'package.json': 'then' }),
       'project:CLAUDE.md': pinned({ 'CLAUDE.md': 'then' }),
@@ -54,6 +56,7 @@ test('released units take the place of what is there now, but for files that no 
     'recipes/Home/Home.tsx',
   ]);
   expect(await project.text(`${COMPONENTS}/Button/Button.tsx`)).toBe('then');
+  expect(await readFile(project.at(`${COMPONENTS}/Button/icon.png`))).toEqual(icon);
   expect(await project.files()).not.toContain('CLAUDE.md');
 });
 

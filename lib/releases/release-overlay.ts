@@ -1,11 +1,12 @@
 /** Puts what a release holds in the place of what a project holds by now: in a checkout, or in a build's own copy. */
 import type { ReleasedUnits, ReleaseManifest } from '../../common/releases/releases.ts';
 import { type Manifest, UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
+import { DELETED_GROUP_TOKEN } from '../../common/sync/token-operations.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { DEFAULT_FILE_PATTERN, type TokenLayout, titleCase } from '../../common/tokens/token-layout.ts';
 import { deleteByDotPath, flattenTokens, setByDotPath, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
-import { fieldsOf, ownMember } from '../../common/values/records.ts';
+import { fieldsOf, isSameValue, ownMember } from '../../common/values/records.ts';
 import { fetchComponentFiles } from '../cloud/components.ts';
 import { type Content, isBlobSha } from '../files/content.ts';
 import { rm } from '../files/held-files.ts';
@@ -142,7 +143,8 @@ function placeOf(layout: TokenLayout, brand: string, id: string): string | null 
 /** With what the document says of its groups, such as the type that all tokens of one have. */
 function withTokens(stored: TokenDocument, released: Record<string, unknown>): TokenDocument {
   const document = structuredClone(stored);
-  for (const { path } of flattenTokens(stored)) if (!Object.hasOwn(released, path)) deleteByDotPath(document, path);
-  for (const [path, token] of Object.entries(released)) setByDotPath(document, path, token);
+  const isGone = (path: string) => isSameValue(ownMember(released, path) ?? DELETED_GROUP_TOKEN, DELETED_GROUP_TOKEN);
+  for (const { path } of flattenTokens(stored)) if (isGone(path)) deleteByDotPath(document, path);
+  for (const [path, token] of Object.entries(released)) if (!isGone(path)) setByDotPath(document, path, token);
   return document;
 }

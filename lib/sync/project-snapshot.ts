@@ -105,7 +105,7 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, putBack, isTeams, fingerprint, choice } = folder;
+  const { places, remainders, putBack, isTeams, fingerprint, choice } = folder;
   const leftOut = [...folder.tooLarge, ...putBack];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !putBack.includes(path)));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
@@ -118,7 +118,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
     const list = await fetchList(copy);
     before ??= list;
     const files = asKnownHere(own, list, last);
-    const joined = joinLists(list, last, { files, leftOut, isTeams, choice });
+    const joined = joinLists(list, last, { files, leftOut, isTeams, remainders, choice });
     // The ignore file may just have been made.
     if (Object.keys(joined).every((path) => path === '.gitignore')) {
       throw new Error('The project has no source files to publish.');

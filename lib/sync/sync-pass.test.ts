@@ -5,7 +5,6 @@ import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { onPlatform } from '../../e2e/harness/on-platform.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import {
-  branchOf,
   type CloudProject,
   readUnit,
   recreateProject,
@@ -19,6 +18,7 @@ import { indexPath, SyncIndex } from './sync-state.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
+const PICTURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0xff, 0x00]);
 const BUTTON = `${COMPONENTS}/Button`;
 const SPEC = 'name: Button\n';
 
@@ -321,58 +321,47 @@ test('the section of AGENTS.md that each machine writes for itself is no change'
   expect(await mira.folder.text('AGENTS.md')).not.toContain('acme-copy');
 });
 
-test('a picture travels with its component, and a studio that leaves it out deletes none', async () => {
+test('a picture travels with its component, and goes for everybody', async () => {
   const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: 'one', [`${BUTTON}/.env.local`]: 'TOKEN=1' });
-  const picture = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0xff, 0x00]);
-  await writeFile(mira.folder.at(`${BUTTON}/button.png`), picture);
-  expect(names((await mira.sync()).pushed)).toEqual(['Button']);
   const noor = await copyWith();
-  await noor.sync();
-  expect(await readFile(noor.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
-
-  // As a studio up to 0.1.0 sends an edit.
-  writeUnit(project, 'Button', { 'Button.tsx': 'two' });
-  for (const copy of [mira, noor]) {
-    expect(await copy.sync()).toMatchObject({ pulled: [{ name: 'Button' }], pushed: [] });
-    expect(await readFile(copy.folder.at(`${BUTTON}/button.png`))).toEqual(picture);
-    expect(await copy.sync()).toMatchObject({ unchanged: ['Button'], pushed: [] });
-  }
-  // As somebody goes on from there who has never had the picture.
-  writeUnit(project, 'Button', { 'Button.tsx': 'two', 'later.png': picture });
-  for (const copy of [mira, noor]) {
-    await copy.sync();
-    expect(await copy.folder.files(BUTTON)).toEqual(expect.arrayContaining(['button.png', 'later.png']));
-  }
-  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'three' });
+  await writeFile(mira.folder.at(`${BUTTON}/button.png`), PICTURE);
   await mira.sync();
-  expect(Object.keys(readUnit(project, 'Button') ?? {}).sort()).toEqual(['Button.tsx', 'button.png', 'later.png']);
   await noor.sync();
-
-  await writeFile(mira.folder.at(`${BUTTON}/other.png`), picture);
+  expect(await readFile(noor.folder.at(`${BUTTON}/button.png`))).toEqual(PICTURE);
   await rm(mira.folder.at(`${BUTTON}/button.png`));
   await mira.sync();
   await noor.sync();
-  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'later.png', 'other.png']);
+  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx']);
 });
 
-test('a picture that a studio up to 0.1.0 has left out reaches whoever comes next, if its component names it', async () => {
+test('a picture that a studio up to 0.1.0 has left out of a library’s files stays, and reaches whoever comes next', async () => {
   const source = (label: string) => `import hero from './hero.png';\n${label}\n`;
-  const mira = await copyWith({ [`${BUTTON}/Button.tsx`]: source('one'), [`${BUTTON}/hero.png`]: 'a \0 hero' });
+  const mira = await copyWith({ [`${LIBRARY}/src/app.ts`]: source('one') });
+  await writeFile(mira.folder.at(`${LIBRARY}/src/hero.png`), PICTURE);
   await mira.sync();
-  const main = branchOf(project, 'main');
-  main.isProtected = true;
-  writeUnit(project, 'Button', { 'Button.tsx': source('two') });
-  const refused = await mira.sync();
-  expect(names(refused.pulled)).toEqual(['Button']);
-  expect(refused).not.toHaveProperty('heldBack');
-
-  main.isProtected = false;
-  writeUnit(project, 'Button', { 'Button.tsx': source('three') });
-  await mira.sync();
+  writeUnit(project, 'library:src', { 'src/app.ts': source('two') });
   const noor = await copyWith();
+  for (const copy of [mira, noor]) {
+    expect(await copy.sync()).toMatchObject({ pulled: [{ name: 'library:src' }], pushed: [] });
+    expect(await readFile(copy.folder.at(`${LIBRARY}/src/hero.png`))).toEqual(PICTURE);
+    expect(await copy.sync()).toMatchObject({ pulled: [], pushed: [] });
+  }
+  // As somebody goes on from there who has never had the picture.
+  writeUnit(project, 'library:src', { 'src/app.ts': source('two'), 'src/later.png': PICTURE });
+  for (const copy of [mira, noor]) {
+    await copy.sync();
+    expect(await copy.folder.files(`${LIBRARY}/src`)).toEqual(['app.ts', 'hero.png', 'later.png']);
+  }
+  await mira.folder.lay({ [`${LIBRARY}/src/app.ts`]: source('three') });
+  await mira.sync();
+  const sent = Object.keys(readUnit(project, 'library:src') ?? {}).sort();
+  expect(sent).toEqual(['src/app.ts', 'src/hero.png', 'src/later.png']);
   await noor.sync();
-  expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx', 'hero.png']);
-  for (const copy of [mira, noor]) expect(await copy.sync()).toMatchObject({ pushed: [], pulled: [] });
+
+  await rm(mira.folder.at(`${LIBRARY}/src/hero.png`));
+  await mira.sync();
+  await noor.sync();
+  expect(await noor.folder.files(`${LIBRARY}/src`)).toEqual(['app.ts', 'later.png']);
 });
 
 test('a copy on Windows goes without the files that it can’t have, names them, and takes them from nobody', async () => {

@@ -45,6 +45,7 @@ function merged(results: ComponentSyncResult[], platforms: string[]): ComponentS
   const invalidSpecs = results.flatMap((result) => result.invalidSpecs ?? []);
   const leftOut = results.flatMap((result) => result.leftOut ?? []);
   const leftBehind = results.flatMap((result) => result.leftBehind ?? []);
+  const damaged = results.flatMap((result) => result.damaged ?? []);
   const heldBack = results.flatMap((result) => result.heldBack ?? []);
   const skipped = results.find((result) => result.skipped)?.skipped;
   return {
@@ -55,6 +56,7 @@ function merged(results: ComponentSyncResult[], platforms: string[]): ComponentS
     ...(invalidSpecs.length > 0 && { invalidSpecs }),
     ...(leftOut.length > 0 && { leftOut }),
     ...(leftBehind.length > 0 && { leftBehind }),
+    ...(damaged.length > 0 && { damaged }),
     ...(heldBack.length > 0 && { heldBack }),
     ...(skipped && { skipped }),
     platforms,

@@ -53,6 +53,7 @@ const WORDS: Record<ReasonKind, ReasonWords> = {
     glance: 'some changes wait for “Start new work”',
   },
   'broken-reference': { chip: 'Broken reference' },
+  damaged: { chip: 'Damaged file' },
   'not-sent': { chip: NOT_ALL, glance: NOT_SENT },
   'left-out': { chip: NOT_ALL, glance: NOT_SENT },
   'not-published': { chip: 'New copies are behind' },
@@ -71,7 +72,15 @@ export function reasonsOf({ error, obstacle, lastSummary }: Standing): Reason[] 
 }
 
 function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummary): Reason[] {
-  const { skipped, conflicts, invalidSpecs = [], leftOut = [], leftBehind = [], heldBack = [] } = components;
+  const {
+    skipped,
+    conflicts,
+    invalidSpecs = [],
+    leftOut = [],
+    leftBehind = [],
+    damaged = [],
+    heldBack = [],
+  } = components;
   const reasons: Reason[] = [...(tokens.reasons ?? [])];
   const add = (kind: ReasonKind, message: string, name?: string) =>
     reasons.push({ kind, message, ...(name !== undefined && { name }) });
@@ -86,6 +95,7 @@ function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummar
   for (const { name } of conflicts) add('conflict', `${unitLabel(name)} was changed in two places. Settle that first.`);
   for (const { name, message } of invalidSpecs) add('invalid-spec', message, name);
   for (const { name, message } of [...leftOut, ...leftBehind]) add('left-out', `${unitLabel(name)}: ${message}`);
+  for (const { name, message } of damaged) add('damaged', `${unitLabel(name)}: ${message}`);
   for (const { name } of heldBack) {
     add('held-back', `${unitLabel(name)} was changed here, but not reviewed. “Start new work” takes it along.`);
   }

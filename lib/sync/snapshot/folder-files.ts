@@ -1,11 +1,12 @@
 /** Finds what there is to publish in a project's folder. */
 
+import { isUtf8 } from 'node:buffer';
 import type { Dirent, Stats } from 'node:fs';
 import { lstat, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SnapshotEntry, SnapshotManifest } from '../../../common/sync/snapshots.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
-import { blobSha } from '../../files/content.ts';
+import { blobSha, remainderSha } from '../../files/content.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
 import { takingPauses } from '../../files/pauses.ts';
@@ -17,14 +18,22 @@ export interface FolderFiles {
   files: SnapshotManifest;
   /** A file for each content, by its digest. */
   places: ReadonlyMap<string, string>;
+  /** What studios up to 0.1.0 publish in place of a picture, since they take it for a text, by the picture's path. */
+  remainders: ReadonlyMap<string, string>;
   tooLarge: string[];
+}
+
+interface Digest {
+  sha: string;
+  size: number;
+  remainder: string;
 }
 
 /** So few that what others read and write meanwhile doesn't have to queue. */
 const LOOKS_AT_ONCE = 4;
 
 /** The digests of this application's run, so that a file is only read again once it has changed. */
-const digests = new Map<string, Pick<SnapshotEntry, 'sha' | 'size'> & { stamp: string }>();
+const digests = new Map<string, Digest & { stamp: string }>();
 
 /** Editors write files that last no longer than a look at them. */
 export const isGone = passOver('ENOENT', 'ENOTDIR');
@@ -36,6 +45,7 @@ export async function readFolder(projectRoot: string): Promise<FolderFiles> {
   await ensureCorvalenIgnored(projectRoot);
   const entries: [string, SnapshotEntry][] = [];
   const places = new Map<string, string>();
+  const remainders = new Map<string, string>();
   const tooLarge: string[] = [];
   for await (const { path, place, stats } of filesOf(projectRoot, new FolderRules(projectRoot))) {
     if (stats.size > MAX_FILE_SIZE) {
@@ -46,8 +56,9 @@ export async function readFolder(projectRoot: string): Promise<FolderFiles> {
     if (!digest) continue;
     entries.push([path, { sha: digest.sha, size: digest.size, executable: (stats.mode & 0o111) !== 0 }]);
     places.set(digest.sha, place);
+    if (digest.remainder !== digest.sha) remainders.set(path, digest.remainder);
   }
-  return { files: Object.fromEntries(entries), places, tooLarge };
+  return { files: Object.fromEntries(entries), places, remainders, tooLarge };
 }
 
 interface FoundFile {
@@ -83,14 +94,15 @@ async function* filesOf(projectRoot: string, ignored: FolderRules): AsyncGenerat
   yield* walk(projectRoot, '', ignored.chainFor(projectRoot));
 }
 
-async function digestOf(place: string, stats: Stats): Promise<Pick<SnapshotEntry, 'sha' | 'size'> | undefined> {
+async function digestOf(place: string, stats: Stats): Promise<Digest | undefined> {
   const stamp = stampOf(stats);
   const known = digests.get(place);
   if (known?.stamp === stamp) return known;
   const now = Date.now();
   const bytes = await readFile(place).catch(isGone);
   if (!bytes) return undefined;
-  const digest = { sha: blobSha(bytes), size: bytes.length };
+  const sha = blobSha(bytes);
+  const digest = { sha, size: bytes.length, remainder: isUtf8(bytes) ? sha : remainderSha(bytes) };
   if (isSettled(stats, now)) digests.set(place, { ...digest, stamp });
   else digests.delete(place);
   return digest;

@@ -27,6 +27,8 @@ export interface Folder {
   leftOut: readonly string[];
   /** What the sync brings to everybody, also files that were deleted in this folder alone. */
   isTeams(path: string): boolean;
+  /** What studios up to 0.1.0 make of the files here, by their paths. */
+  remainders?: ReadonlyMap<string, string>;
   /** Counts as it is here, whoever has changed it: it holds what this designer has chosen. */
   choice?: string | null;
 }
@@ -51,6 +53,7 @@ export function joinLists(list: SnapshotManifest, last: LastPublished, folder: F
 function startOf(path: string, list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotEntry | undefined {
   const [here, listed] = [ownMember(folder.files, path), ownMember(list, path)];
   if (here && path === folder.choice) return listed;
+  if (listed && folder.remainders?.get(path) === listed.sha) return listed;
   const change = ownMember(last.changes, path);
   if (change && isSameValue(change.from, listed ?? null)) return listed;
   if (!last.files) return listed && here && (folder.isTeams(path) ? listed : here);

@@ -17,11 +17,13 @@ export interface GroupTokenOps extends KnownOps {
 }
 
 export function withGroupTokens<Slice extends KnownOps>(slice: Slice, apart: GroupTokenOps | undefined): Slice {
-  // A studio that passes over them has read on since: everything has to be heard once more.
-  if (apart?.cursor !== slice.cursor) return { ...slice, cursor: '' };
-  const ops = [...slice.ops];
-  for (const { place, ...op } of apart.ops) ops.splice(place, 0, op);
-  return { ...slice, ops, outbox: [...slice.outbox, ...apart.outbox] };
+  // Such a studio may have left its deletions among the others.
+  const { ops, outbox } = withoutGroupTokens(slice).slice;
+  // Where it has read on since, that has to be heard once more.
+  const known = apart ?? { cursor: '', ops: [], outbox: [] };
+  const all = [...ops];
+  for (const { place, ...op } of known.ops) all.splice(place, 0, op);
+  return { ...slice, cursor: known.cursor, ops: all, outbox: [...outbox, ...known.outbox] };
 }
 
 export function withoutGroupTokens<Slice extends KnownOps>(slice: Slice): { slice: Slice; apart: GroupTokenOps } {

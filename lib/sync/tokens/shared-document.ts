@@ -107,7 +107,8 @@ export class SharedDocument {
     // A mode's document goes with its last token, a layer's own doesn't.
     if (this.document === null && !this.place?.place.mode) return [];
     return findEdits(this.document ?? {}, this.known.live(), this.#tokens).filter(({ path, value }) => {
-      if (!this.hasGroupTokens && isGroupToken(path) && !this.known.registers.has(path)) return false;
+      const isKnown = value !== null && this.known.registers.has(path);
+      if (!this.hasGroupTokens && isGroupToken(path) && !isKnown) return false;
       const write = this.#unfinished.get(path);
       return !write || ![write.from, write.to].some((state) => isSameValue(state, value));
     });

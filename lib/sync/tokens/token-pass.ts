@@ -95,8 +95,9 @@ function takeUp(documents: SharedDocuments, shared: SharedDocument): void {
     documents.takeUp(shared);
     return;
   }
+  const edits = shared.edits();
   if (!shared.hasGroupTokens) documents.takeUpGroupTokens(shared);
-  documents.edit(shared, shared.edits());
+  documents.edit(shared, edits);
 }
 
 async function pull(documents: SharedDocuments, transport: TokenTransport): Promise<PulledTokenOps> {

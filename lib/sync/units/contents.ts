@@ -2,7 +2,7 @@
 import type { CopyProgress } from '../../../common/sync/branches.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
 import type { Content } from '../../files/content.ts';
-import { holds, type Reading } from '../../library/unit-content.ts';
+import { holds, isSentAs, type Reading } from '../../library/unit-content.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { Head } from './unit-decision.ts';
 
@@ -43,7 +43,7 @@ export function lackingHere(
   here: Reading | undefined,
   spec: FoundSpec | null | undefined,
 ): string[] {
-  const files = Object.entries(manifest).flatMap(([key, sha]) => (holds(here?.get(key), sha) ? [] : [sha]));
+  const files = Object.entries(manifest).flatMap(([key, sha]) => (isSentAs(here?.get(key), sha) ? [] : [sha]));
   return specSha === null || holds(spec ?? undefined, specSha) ? files : [...files, specSha];
 }
 

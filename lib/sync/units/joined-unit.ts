@@ -3,9 +3,9 @@ import type { Manifest } from '../../../common/sync/components.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
-import type { Content } from '../../files/content.ts';
+import { type Content, isRemainder } from '../../files/content.ts';
 import { isLockFile } from '../../library/lock-file.ts';
-import { holds } from '../../library/unit-content.ts';
+import { holds, isSentAs, readingOfContent } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { fetchContents } from './contents.ts';
 import type { UnitState } from './unit-decision.ts';
@@ -31,22 +31,33 @@ export interface JoinedUnit {
 
 export async function joinUnit(
   unit: UnitState,
-  { known, theirs: sent, prefers }: OtherSide,
+  { known, theirs: given, prefers }: OtherSide,
   files: UnitFiles,
   transport: Pick<ComponentTransport, 'download'>,
 ): Promise<JoinedUnit> {
   const { name, found, base, stays } = unit;
-  const missing = Object.entries(sent).filter(([key, sha]) => !holds(found.get(key), sha));
+  const missing = Object.entries(given).filter(([key, sha]) => !isSentAs(found.get(key), sha));
   const fetched = await fetchContents(
     missing.map(([, sha]) => sha),
     transport.download,
   );
   const contents = new Map(missing.map(([key, sha]) => [key, fetched.get(sha) as Content]));
+  const sent = { ...given };
+  for (const [key, content] of contents) {
+    const sha = ownMember(known, key);
+    if (sha === undefined || !isRemainder(content)) continue;
+    const before = await transport.download(sha);
+    if (!isSentAs(readingOfContent(before), given[key])) continue;
+    sent[key] = sha;
+    contents.set(key, before);
+  }
   const isText = (key: string) => typeof (contents.get(key) ?? '') === 'string' && found.get(key)?.isText !== false;
-  const unsent = Object.keys(sent).every(isText) ? picturesOf(unit, known) : {};
+  const unsent = files.isLoose(name) && Object.keys(sent).every(isText) ? picturesOf(unit, known) : {};
   const theirs: Manifest = { ...unsent, ...sent };
   const own = [...found].map(([key, reading]) => {
-    const same = [known, theirs].map((side) => ownMember(side, key)).find((sha) => holds(reading, sha));
+    const isEdited = base && !holds(reading, ownMember(base.here ?? base.files, key));
+    const isSame = isEdited ? holds : isSentAs;
+    const same = [known, theirs].map((side) => ownMember(side, key)).find((sha) => isSame(reading, sha));
     return [key, same ?? reading.sha] as const;
   });
   const ours: Manifest = { ...stays, ...Object.fromEntries(own) };
@@ -99,7 +110,7 @@ export async function joinUnit(
   }
 }
 
-/** Studios up to 0.1.0 send none, and mean none to go. */
+/** Studios up to 0.1.0 send none from beside the components, and mean none to go. */
 function picturesOf({ found }: UnitState, known: Manifest): Manifest {
   return Object.fromEntries(Object.entries(known).filter(([key]) => found.get(key)?.isText === false));
 }

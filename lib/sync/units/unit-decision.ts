@@ -1,7 +1,7 @@
 /** What a unit needs, told by what it holds here, what the cloud has, and what the two last agreed on. */
 import type { Manifest, ServerHead } from '../../../common/sync/components.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
-import { holds, isSameAs, manifestOf, type Reading } from '../../library/unit-content.ts';
+import { holds, isSameAs, isSentAs, manifestOf, type Reading } from '../../library/unit-content.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { ComponentBase, UnitContent } from '../state/sync-file.ts';
 
@@ -56,7 +56,12 @@ export function decide(unit: UnitState): Decision {
     return isMoved || lacksSpec ? 'take' : 'unchanged';
   }
   if (!head) return 'push';
-  if ((isLed || !hasEditedSpec) && isMoved && (!areFilesEdited || isHereAs(unit, head.manifest))) return 'take';
+  if (
+    (isLed || !hasEditedSpec) &&
+    isMoved &&
+    (!areFilesEdited || isHereAs(unit, head.manifest, base ? holds : isSentAs))
+  )
+    return 'take';
   const isSpecUnknown = hasEditedSpec && !isLed && base?.specSha === undefined && head.specSha !== null;
   return isMoved || isSpecUnknown ? 'clash' : 'push';
 }
@@ -94,9 +99,9 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
 }
 
 /** Whether the unit is here as a manifest says, as far as it can be. */
-export function isHereAs({ here, stays }: UnitState, manifest: Manifest): boolean {
+export function isHereAs({ here, stays }: UnitState, manifest: Manifest, isSame = holds): boolean {
   const possible = Object.entries(manifest).filter(([key]) => !Object.hasOwn(stays, key));
-  return here !== null && isSameAs(here, Object.fromEntries(possible));
+  return here !== null && isSameAs(here, Object.fromEntries(possible), isSame);
 }
 
 /** What a unit holds here, as a push sends it. */

@@ -1,5 +1,4 @@
 /** Sends and fetches the versions of single units, and remembers what this copy and the cloud have agreed on. */
-import { basename } from 'node:path';
 import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { ownMember } from '../../../common/values/records.ts';
@@ -7,9 +6,11 @@ import { fetchComponentFiles } from '../../cloud/components.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
 import { blobSha, type Content } from '../../files/content.ts';
 import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
-import { holds } from '../../library/unit-content.ts';
+import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
+import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
+import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -61,22 +62,26 @@ export class UnitExchange {
       (await this.take(unit, await withoutDeleted(unit, this.#copy.library.files, this.#copy.transport)))
     ) {
       this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
-      await this.#sendPicturesAgain(unit.name, unit.head as Head);
+      const taken = await this.#memory.look(unit.name, unit.head);
+      const { files } = this.#copy.library;
+      const missing = files.isLoose(unit.name) ? missingPictures(taken, files.read(unit.name)) : [];
+      await this.mend(taken, [...damagedFiles(taken), ...missing]);
     } else this.#result.unchanged.push(unit.name);
   }
 
-  /** After a version of a studio up to 0.1.0, whoever gets the unit for the first time would go without its pictures. */
-  async #sendPicturesAgain(name: string, head: Head): Promise<void> {
-    const unit = await this.#memory.look(name, head);
-    const beside = Object.keys(unit.base?.here ?? {}).filter((key) => !Object.hasOwn(head.manifest, key));
-    if (beside.length === 0 || decide(unit) !== 'unchanged') return;
-    const contents = Object.values(this.#copy.library.files.read(name));
-    const isNamed = (key: string) => contents.some((text) => typeof text === 'string' && text.includes(basename(key)));
-    if (!beside.some((key) => unit.found.get(key)?.isText === false && isNamed(key))) return;
-    const { heldBack } = this.#result;
-    await this.#push(unit, 1);
-    // Nobody here has changed anything that could wait.
-    if (!heldBack) delete this.#result.heldBack;
+  /** Fetches what only a remainder of is here, or nothing. Answers whether there was any of it in the cloud. */
+  async mend(unit: UnitState, files = damagedFiles(unit)): Promise<boolean> {
+    const { library, transport } = this.#copy;
+    const { name, found, base } = unit;
+    const whole = files.length > 0 ? await findWhole(unit, files, transport) : {};
+    if (Object.keys(whole).length === 0) return false;
+    await requireOwnFiles(this.#copy);
+    const asHere = Object.fromEntries([...found.keys()].map((key) => [key, null]));
+    const landing = { expected: found, isInCloud: () => true };
+    if (!(await library.files.write(name, { ...asHere, ...whole }, landing)).isWritten) return false;
+    const mended = Object.fromEntries(Object.entries(whole).map(([key, content]) => [key, blobSha(content)]));
+    if (base) this.#memory.agree(name, { ...base, here: { ...(base.here ?? base.files), ...mended } });
+    return true;
   }
 
   /**
@@ -152,7 +157,7 @@ export class UnitExchange {
   async #download({ head, found: here }: UnitState, own: Contents): Promise<Contents> {
     const { manifest } = head as Head;
     const missing = Object.entries(manifest).filter(
-      ([key, sha]) => !Object.hasOwn(own, key) && !holds(here?.get(key), sha),
+      ([key, sha]) => !Object.hasOwn(own, key) && !isSentAs(here?.get(key), sha),
     );
     const found = await fetchComponentFiles(Object.fromEntries(missing), this.#copy.transport);
     const asHere = Object.keys(manifest).map((key) => [key, null] as const);
@@ -267,7 +272,7 @@ export class UnitExchange {
 /** What taking the head is going to write; undefined for nothing. */
 export function landingOf(unit: UnitState): LandingNote | undefined {
   const { head, here } = unit;
-  if (!head || (here && isHereAs(unit, head.manifest) && !specLanding(unit).isWritten)) return undefined;
+  if (!head || (here && isHereAs(unit, head.manifest, isSentAs) && !specLanding(unit).isWritten)) return undefined;
   const { version, manifest: files, specSha } = head;
   return { version, files, specSha, from: contentHere(unit) };
 }

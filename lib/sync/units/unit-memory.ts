@@ -1,5 +1,6 @@
 import type { Manifest } from '../../../common/sync/components.ts';
-import type { Reading } from '../../library/unit-content.ts';
+import { ownMember } from '../../../common/values/records.ts';
+import { holds, isSentAs, type Reading } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
@@ -71,7 +72,13 @@ export class UnitMemory {
   }
 
   agree(name: string, base: ComponentBase): void {
-    this.#bases.set(name, base);
+    // A version may hold no more than what remains of a file that is whole here.
+    const whole = [...this.#copy.library.files.look(name)].filter(([key, reading]) => {
+      const sha = ownMember(base.files, key);
+      return !holds(reading, sha) && isSentAs(reading, sha);
+    });
+    const here = { ...(base.here ?? base.files), ...Object.fromEntries(whole.map(([key, { sha }]) => [key, sha])) };
+    this.#bases.set(name, whole.length > 0 ? { ...base, here } : base);
     this.#areBasesSaved = false;
   }
 

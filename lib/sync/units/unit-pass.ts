@@ -15,6 +15,7 @@ import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { fetchContents, lackingHere } from './contents.ts';
+import { damagedFiles } from './damaged-files.ts';
 import { nameAgain } from './deleted-components.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -152,7 +153,11 @@ class UnitPass {
     const pause = takingPauses();
     for (const name of names) {
       await this.#guarded(name, async () => {
-        const unit = await this.#memory.look(name, heads.get(name), listed.has(name));
+        const look = () => this.#memory.look(name, heads.get(name), listed.has(name));
+        const found = await look();
+        const isMended = found.here !== null && (await this.#exchange.mend(found));
+        const unit = isMended ? await look() : found;
+        if (isMended) this.#result.pulled.push({ name, version: (heads.get(name) as Head).version });
         this.#tellWhatStays(unit);
         due.push({ unit, decision: this.#decide(unit) });
       });
@@ -218,9 +223,16 @@ class UnitPass {
     }
   }
 
-  #tellWhatStays({ name, found, stays, base }: UnitState): void {
+  #tellWhatStays(unit: UnitState): void {
+    const { name, found, stays, base } = unit;
     const { leftBehind = [] } = found;
     const { platform, library, projectRoot } = this.#copy;
+    const damaged = damagedFiles(unit).map((key) => ({
+      name,
+      platform,
+      message: `${key} is damaged, since an older studio has read it as text. Whoever has the original puts it there again, in an up-to-date studio.`,
+    }));
+    if (damaged.length > 0) this.#result.damaged = [...(this.#result.damaged ?? []), ...damaged];
     const isTold = (key: string) => leftBehind.some((file) => file.key === key);
     const others = Object.keys(stays).filter((key) => !isTold(key) && Object.hasOwn(base?.here ?? stays, key));
     const hidden = library.files.inUse(name, others).map((key) => ({ key, cause: 'place' as const }));

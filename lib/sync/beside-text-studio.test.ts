@@ -1,0 +1,174 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
+import { TextStudio } from '../../e2e/harness/text-studio/text-studio.ts';
+import { branchOf, type CloudProject, unitOf, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { cutRelease } from '../cloud/releases.ts';
+import { sendWholeAgain } from './before-release.ts';
+import { openCopy } from './copy.ts';
+import { syncTokens } from './token-sync.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const BUTTON = `${LIBRARY}/src/components/Button`;
+const LOGO = `${BUTTON}/logo.png`;
+const TOKENS = 'tokens/default/primitive.tokens.json';
+const START = {
+  'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+  'tokens/brands.json': { active: 'default', brands: ['default'] },
+};
+const COLORS = { color: { $root: { $value: '#00f' }, red: { $value: '#f00' } } };
+/** What a studio makes of it that reads it as text. */
+const remainder = (bytes: Buffer) => Buffer.from(String(bytes));
+const picture = (last = 1) => Buffer.from([0x89, 0x50, 0, 0xff, last]);
+
+let cloud: CloudServer;
+let project: CloudProject;
+
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind' });
+});
+
+function sentLogo(): Buffer | undefined {
+  const sha = unitOf(branchOf(project, 'main'), '', 'Button')?.head?.manifest['logo.png'];
+  return project.blobs.get(sha ?? '');
+}
+
+async function studioOfToday(files: Record<string, string | object> = {}) {
+  const copy = await freshCopy(cloud, project, { ...START, ...files });
+  return {
+    ...copy,
+    sync: async () => {
+      await syncTokens(await openCopy(copy.folder.root, copy.config));
+      return copy.sync();
+    },
+    draw: (path: string, content: Buffer) => writeFile(copy.folder.at(path), content),
+    see: (path: string) => readFile(copy.folder.at(path)),
+  };
+}
+
+async function textStudio(folder?: Project) {
+  const { root } = folder ?? (await freshProject(START));
+  const token = cloud.openStudio('Noor Haddad');
+  return new TextStudio(root, { controlPlaneUrl: cloud.address, token, projectKey: String(project.uuid) });
+}
+
+/** Answers how many rounds they were at it. */
+async function comeToRest(
+  ...studios: { sync(): Promise<{ pushed: unknown[]; pulled: unknown[] }> }[]
+): Promise<number> {
+  for (let round = 1; round < 10; round += 1) {
+    let moved = 0;
+    for (const studio of studios) {
+      const { pushed, pulled } = await studio.sync();
+      moved += pushed.length + pulled.length;
+    }
+    if (moved === 0) return round;
+  }
+  throw new Error('They answer each other for ever.');
+}
+
+test('a component’s picture and a group’s own token stay whole, also for whoever comes next', async () => {
+  const mira = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one', [TOKENS]: COLORS });
+  await mira.draw(LOGO, picture());
+  const noor = await textStudio();
+  await comeToRest(mira, noor);
+  // As a git clone, as a copy of what the other one has published, and on an empty machine.
+  const clone = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await clone.draw(LOGO, picture());
+  const copy = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await copy.draw(LOGO, remainder(picture()));
+  const ana = await studioOfToday();
+  for (const other of [clone, copy, ana]) expect(await other.sync()).toMatchObject({ pushed: [], conflicts: [] });
+  await comeToRest(mira, noor, clone, copy, ana);
+  for (const studio of [mira, clone, copy, ana]) {
+    expect(await studio.see(LOGO)).toEqual(picture());
+    expect(await studio.folder.json(TOKENS)).toEqual(COLORS);
+  }
+  // What is sent anyway is whole.
+  await mira.folder.lay({ [`${BUTTON}/Button.tsx`]: 'two' });
+  await mira.sync();
+  expect(sentLogo()).toEqual(picture());
+});
+
+test('a new picture here is no conflict with what another studio has made of the old one', async () => {
+  const mira = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one' });
+  await mira.draw(LOGO, picture(1));
+  const noor = await textStudio();
+  await mira.sync();
+  await noor.sync();
+  await noor.sync();
+  expect(sentLogo()).toEqual(remainder(picture(1)));
+  await mira.draw(LOGO, picture(2));
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button' }], conflicts: [] });
+  await comeToRest(mira, noor);
+  expect(await mira.see(LOGO)).toEqual(picture(2));
+});
+
+test('a picture that nobody has sent whole is named until somebody does', async () => {
+  const files = { 'Button.tsx': 'one', 'logo.png': remainder(picture()) };
+  writeUnit(project, 'Button', files);
+  const mira = await studioOfToday();
+  await mira.sync();
+  const damaged = [{ name: 'Button', message: expect.stringMatching(/^logo\.png is damaged.* puts it there again/) }];
+  for (let pass = 0; pass < 2; pass += 1) expect(await mira.sync()).toMatchObject({ damaged, pushed: [] });
+  await mira.draw(LOGO, picture());
+  expect(await mira.sync()).not.toHaveProperty('damaged');
+  expect(sentLogo()).toEqual(picture());
+});
+
+test('a group’s own token goes when somebody deletes it who knows of it', async () => {
+  const [mira, ana] = [await studioOfToday({ [TOKENS]: COLORS }), await studioOfToday()];
+  const noor = await textStudio();
+  await comeToRest(mira, ana, noor);
+  await mira.folder.lay({ [TOKENS]: { color: { red: COLORS.color.red } } });
+  await comeToRest(mira, ana, noor);
+  for (const studio of [mira, ana])
+    expect(await studio.folder.json(TOKENS)).toEqual({ color: { red: COLORS.color.red } });
+});
+
+test('a release holds both whole', async () => {
+  const mira = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one', [TOKENS]: COLORS });
+  await mira.draw(LOGO, picture());
+  const noor = await textStudio();
+  await comeToRest(mira, noor);
+  expect(sentLogo()).toEqual(remainder(picture()));
+  await sendWholeAgain(await openCopy(mira.folder.root, mira.config));
+  expect(sentLogo()).toEqual(picture());
+  const { manifest } = await cutRelease(mira.config, { version: '1.0.0' });
+  expect(manifest.tokens.default?.primitive).toMatchObject({ 'color.$root': COLORS.color.$root });
+  expect(await mira.sync()).toMatchObject({ pushed: [], conflicts: [] });
+  await comeToRest(mira, noor);
+  expect(await mira.see(LOGO)).toEqual(picture());
+});
+
+test('one folder may be worked on in both, one after the other', async () => {
+  const card = `${LIBRARY}/src/components/Card/Card.tsx`;
+  const mira = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one', [card]: '', [TOKENS]: COLORS });
+  await mira.draw(LOGO, picture());
+  const ana = await studioOfToday();
+  await comeToRest(mira, ana);
+  const older = await textStudio(mira.folder);
+  for (let turn = 0; turn < 3; turn += 1) {
+    const color = { ...COLORS.color, red: { $value: `#${turn}00` } };
+    await ana.folder.lay({ [card]: `ana ${turn}`, [TOKENS]: { color } });
+    await comeToRest(ana, older);
+    expect(await mira.folder.text(card)).toBe(`ana ${turn}`);
+    await comeToRest(mira, ana);
+    for (const studio of [mira, ana]) {
+      expect(await studio.see(LOGO)).toEqual(picture());
+      expect(await studio.folder.json(TOKENS)).toEqual({ color });
+    }
+  }
+});
+
+test('a library’s picture travels back and forth no more than once', async () => {
+  const mira = await studioOfToday({ [`${LIBRARY}/src/app.ts`]: "import './hero.png'" });
+  await mira.draw(`${LIBRARY}/src/hero.png`, picture());
+  const noor = await textStudio();
+  await comeToRest(mira, noor);
+  expect(await mira.see(`${LIBRARY}/src/hero.png`)).toEqual(picture());
+});
