@@ -72,6 +72,7 @@ const reports = () => cloud.plane.received.map(({ path }) => path).filter((path)
 
 test('a released package works in an application that has never heard of Corvalen', async () => {
   writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
+  writeUnit(cloudProject, 'atoms', { 'Tag/Tag.tsx': 'export const Tag = () => <b>New</b>;\n' });
   await cutRelease(config, { version: '2.1.0' });
   // Came later, and doesn't compile yet.
   await library.lay({
@@ -111,6 +112,7 @@ test('a released package works in an application that has never heard of Corvale
   const [list, component] = ['index.js', 'components/Sample/Sample.js'].map((name) => `${installed}/dist/${name}`);
   expect(await folder.text(component ?? '')).toMatch(/^["']use client["'];/);
   expect(await folder.text(list ?? '')).not.toContain('use client');
+  expect(await folder.text(list ?? '')).toMatch(/as Tag\b/);
   // Not every application's tools move it there, and after a rule it counts for nothing.
   const tokens = await folder.text(`${installed}/dist/tokens/tokens.css`);
   expect(tokens.startsWith(`@import url('${FONT_SERVICE}');`)).toBe(true);
@@ -120,12 +122,15 @@ test('a released package works in an application that has never heard of Corvale
   expect(readme).toContain('<html data-theme="dark">');
 });
 
-test('a release that can’t be built is told of once, and leaves nothing behind', async () => {
+test.each([
+  ['can’t be built', "export * from './Missing';\n", /resolve.+\.\/Missing/],
+  ['exports nothing', 'export {};\n', /comes without Broken/],
+])('a release that %s is told of once, and leaves nothing behind', async (_, index, reason) => {
   const before = await traces();
-  writeUnit(cloudProject, 'Broken', { 'index.ts': "export * from './Missing';\n", 'Broken.tsx': '' });
+  writeUnit(cloudProject, 'Broken', { 'index.ts': index, 'Broken.tsx': '' });
   await cutRelease(config, { version: '2.2.0' });
   const result = await distributeRelease(library.root, config, { version: '2.2.0', targetId: 7 });
-  expect(result).toMatchObject({ ok: false, distributionId: 1, log: expect.stringMatching(/resolve.+\.\/Missing/) });
+  expect(result).toMatchObject({ ok: false, distributionId: 1, log: expect.stringMatching(reason) });
   expect(reports()).toEqual(['/api/projects/northwind-ui/distributions/1/fail']);
   expect(cloudProject.distributions[0]?.log?.length).toBeLessThanOrEqual(20_000);
   expect(await traces()).toEqual(before);

@@ -114,8 +114,10 @@ function distributionIo(job: BuildJob, buildId: BuildJobInputs['buildId'], log: 
     download: job.content,
     prepareUploads: job.prepareBlobs,
     upload: job.put,
-    complete: (_, { artifactBlobs, publishedPackage }) =>
-      job.completeDistribution(artifactBlobs, publishedPackage, log.text),
+    complete: (_, { artifactBlobs, publishedPackage, remark = '' }) => {
+      log.add(remark);
+      return job.completeDistribution(artifactBlobs, publishedPackage, log.text);
+    },
     fail: (_, failure) => job.fail(FAILED, `${log.text}\n${failure}`),
   };
 }

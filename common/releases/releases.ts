@@ -79,7 +79,13 @@ export interface Distribution {
 
 /** How a build on this machine has ended. */
 export type DistributionResult =
-  | { ok: true; distributionId: number | string; artifacts: string[] }
+  | {
+      ok: true;
+      distributionId: number | string;
+      artifacts: string[];
+      /** What its users would miss. */
+      remark?: string;
+    }
   | {
       ok: false;
       /** Null when the server knows of no build. */
@@ -88,6 +94,16 @@ export type DistributionResult =
       /** The platform whose library has to get its packages before anything can be built. */
       lacksPackages?: string;
     };
+
+const LACKS = 'The package comes without ';
+
+/** Said of components that a release has and its package doesn't. */
+export const lackingSentence = (components: readonly string[]): string =>
+  `${LACKS}${components.join(', ')}: no index.ts exports them. A developer can add that for the next version.`;
+
+/** The same, found again in the log of a build in the cloud. */
+export const lackingIn = (log: string): string | undefined =>
+  log.split('\n').findLast((line) => line.startsWith(LACKS));
 
 /** The server's own record of what it builds in the cloud, as it writes it. */
 export interface Deployment {

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DistributionResult, DistributionTarget, ReleasedUnits } from '../../common/releases/releases.ts';
+import { SOURCES_UNIT } from '../../common/sync/unit-names.ts';
 import { blobSha } from '../../lib/files/content.ts';
 import { runDistributionBuild } from '../../lib/releases/distribution-build.ts';
 import { distributionSteps } from '../../lib/releases/distribution-steps.ts';
@@ -13,17 +13,18 @@ export async function buildLocalRelease(
   packageName: string,
 ): Promise<{ result: DistributionResult; tarball: Uint8Array | undefined }> {
   const texts = new Map<string, string>();
-  const components: ReleasedUnits = {};
-  const folder = join(projectRoot, 'platforms', platform, 'ds-lib', 'src', 'components');
-  for (const path of await new Project(folder).files()) {
-    const [name = '', ...deeper] = path.split('/');
+  const components: ReleasedUnits = { [SOURCES_UNIT]: { manifest: {} } };
+  const library = new Project(join(projectRoot, 'platforms', platform, 'ds-lib'));
+  for (const path of await library.files('src')) {
+    const [folder, name = '', ...deeper] = path.split('/');
     // Vite's own demo lies beside the components.
-    if (deeper.length === 0) continue;
-    const text = await readFile(join(folder, path), 'utf8');
+    if (folder === 'components' && deeper.length === 0) continue;
+    const [unit, key] = folder === 'components' ? [name, deeper.join('/')] : [SOURCES_UNIT, `src/${path}`];
+    const text = await library.text(`src/${path}`);
     const sha = blobSha(text);
     texts.set(sha, text);
-    components[name] ??= { manifest: {} };
-    components[name].manifest[deeper.join('/')] = sha;
+    components[unit] ??= { manifest: {} };
+    components[unit].manifest[key] = sha;
   }
   let tarball: Uint8Array | undefined;
   const io = {

@@ -112,7 +112,8 @@ async function inspectModule(file: SourceFile, module: string, scan: Scan): Prom
   return path === null ? new Map() : inspect(path, scan);
 }
 
-function resolveModule(importer: string, module: string): string | null {
+/** The source file that a relative import means; null for a package, for anything else and for what isn't there. */
+export function resolveModule(importer: string, module: string): string | null {
   if (!module.startsWith('.')) return null;
   const base = resolve(dirname(importer), module);
   const stem = base.replace(/\.[cm]?js$/, '');
@@ -125,7 +126,7 @@ function isSource(path: string): boolean {
 }
 
 /** Plain JavaScript may hold JSX; plain TypeScript may not. */
-function languageOf(path: string): ParserOptions['lang'] {
+export function languageOf(path: string): ParserOptions['lang'] {
   const extension = extname(path);
   if (extension === '.tsx') return 'tsx';
   return /ts$/.test(extension) ? 'ts' : 'jsx';

@@ -115,9 +115,14 @@ export function isSupersededComponentBarrel(source: string, componentBase: strin
 const SCRIPT = /\.(?:[cm]?[jt]sx?|vue|svelte)$/;
 const NO_MODULE = /\.d\.ts$|\.(?:stories|test|spec)\.[^.]+$/;
 
+/** Whether one of a folder's files is there to be imported. */
+export function hasModule(files: readonly string[]): boolean {
+  return files.some((name) => SCRIPT.test(name) && !NO_MODULE.test(name));
+}
+
 /** The stylesheets of a component that has nothing else to load; null for one that has a module. */
 export function stylesheetOnlyComponent(files: readonly string[]): string[] | null {
-  if (files.some((name) => SCRIPT.test(name) && !NO_MODULE.test(name))) return null;
+  if (hasModule(files)) return null;
   const stylesheets = files.filter((name) => /\.s?css$/.test(name)).sort();
   return stylesheets.length > 0 ? stylesheets : null;
 }

@@ -23,7 +23,7 @@ export interface DistributionSteps {
   prepareWorkspace(): Promise<string>;
   /** Puts the release into it. */
   materialize(workspace: string): Promise<void>;
-  build(workspace: string): Promise<{ ok: boolean; log: string }>;
+  build(workspace: string): Promise<{ ok: boolean; log: string; remark?: string }>;
   collectArtifacts(workspace: string): Promise<Artifact[]>;
   /** Answers the digests by the artifacts' names. */
   uploadArtifacts(artifacts: readonly Artifact[]): Promise<Record<string, string>>;
@@ -58,12 +58,12 @@ async function runSteps(steps: DistributionSteps): Promise<DistributionResult> {
   try {
     workspace = await steps.prepareWorkspace();
     await steps.materialize(workspace);
-    const { ok, log } = await steps.build(workspace);
+    const { ok, log, remark } = await steps.build(workspace);
     if (!ok) throw new Error(log);
     const artifacts = await steps.collectArtifacts(workspace);
     await steps.complete(distributionId, await steps.uploadArtifacts(artifacts));
     await cleanUp();
-    return { ok: true, distributionId, artifacts: artifacts.map(({ name }) => name) };
+    return { ok: true, distributionId, artifacts: artifacts.map(({ name }) => name), ...(remark && { remark }) };
   } catch (error) {
     const log = clampLog((error as Error).message);
     // Side by side: at quit there is little time, and the server may be out of reach.

@@ -5,9 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { DistributionTarget, ReleaseManifest } from '../../common/releases/releases.ts';
-import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import type { BlobRef, BlobUpload } from '../cloud/blobs.ts';
-import { componentDirFor } from '../components/component-paths.ts';
 import { blobSha } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
@@ -18,7 +16,8 @@ import { getActivePlatformContext, getPlatformContext, type PlatformContext } fr
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { packagingProfileFor } from '../platforms/packaging-profile.ts';
 import { buildPackage } from './distribution/build-package.ts';
-import { copyProject } from './distribution/project-copy.ts';
+import { type ReleasedFiles, releasedFiles } from './distribution/package-entry.ts';
+import { copyProject, type ProjectCopy } from './distribution/project-copy.ts';
 import type { Artifact, DistributionId, DistributionSteps } from './distribution-build.ts';
 import {
   type Download,
@@ -40,7 +39,13 @@ export interface DistributionIo {
   upload(address: string, bytes: Uint8Array): Promise<void>;
   complete(
     id: DistributionId,
-    result: { artifactBlobs: Record<string, string>; publishedVersion: string; publishedPackage: string | null },
+    result: {
+      artifactBlobs: Record<string, string>;
+      publishedVersion: string;
+      publishedPackage: string | null;
+      /** What the package's users would miss. */
+      remark?: string | undefined;
+    },
   ): Promise<void>;
   fail(id: DistributionId, log: string): Promise<void>;
 }
@@ -68,10 +73,9 @@ export async function distributionSteps(
     return Promise.race([answer, ended]).finally(() => signal.removeEventListener('abort', end));
   };
 
-  let copy: Awaited<ReturnType<typeof copyProject>> | undefined;
+  let copy: (ProjectCopy & { released: ReleasedFiles }) | undefined;
   let documents: ReleasedDocument[] = [];
-  let released = new Set<string>();
-  let packed: { tarball: string; packageName: string | null } | undefined;
+  let packed: { tarball: string; packageName: string | null; remark?: string } | undefined;
   const requireCopy = () => copy as NonNullable<typeof copy>;
 
   return {
@@ -81,19 +85,15 @@ export async function distributionSteps(
       const manifest = await asked(io.releaseManifest());
       const units = renderingForPlatform(manifest, platform.id, version);
       const layout = layoutOfRelease(tokenLayout, manifest.tokens);
-      copy = await copyProject({
-        workspace,
-        platform,
-        layout,
-        brands: [...Object.keys(manifest.tokens), brand],
-      });
-      await writeReleasedUnits(workspace, copy.platform, units, (sha) => asked(io.download(sha)));
-      released = new Set(componentFolders(copy.platform, Object.keys(units)));
+      const brands = [...Object.keys(manifest.tokens), brand];
+      const download: Download = (sha) => asked(io.download(sha));
+      const made = await copyProject({ workspace, platform, layout, brands });
+      await writeReleasedUnits(workspace, made.platform, units, download);
+      copy = { ...made, released: await releasedFiles(made.platform, units, download) };
       documents = await writeReleasedTokens(copy.layout, manifest.tokens);
     },
     async build() {
-      const { platform, layout } = requireCopy();
-      const built = await buildPackage({ platform, released, layout, brand, profile, version, target, signal });
+      const built = await buildPackage({ ...requireCopy(), brand, profile, version, target, signal });
       signal.throwIfAborted();
       if (built.ok) packed = built;
       return built;
@@ -113,7 +113,12 @@ export async function distributionSteps(
       return Object.fromEntries(named.map(({ name, sha }) => [name, sha]));
     },
     complete: (id, artifactBlobs) =>
-      io.complete(id, { artifactBlobs, publishedVersion: version, publishedPackage: packed?.packageName ?? null }),
+      io.complete(id, {
+        artifactBlobs,
+        publishedVersion: version,
+        publishedPackage: packed?.packageName ?? null,
+        remark: packed?.remark,
+      }),
     fail: (id, log) => io.fail(id, log),
     cleanup: (workspace) => rm(workspace, { recursive: true, force: true }),
     cancel: (reason) => cancelled.abort(new Error(reason)),
@@ -144,11 +149,6 @@ export async function distributionPlatform(
     );
   }
   return platform;
-}
-
-function componentFolders({ componentsDir, conventions }: PlatformContext, units: readonly string[]): string[] {
-  const components = units.filter((name) => !isInfrastructureSyncName(name) && !componentLocation(name).isRecipe);
-  return components.map((name) => componentDirFor(conventions, componentsDir, name));
 }
 
 async function collectArtifacts(

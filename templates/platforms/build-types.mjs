@@ -121,7 +121,10 @@ try {
   else emit();
   const index = join(outDir, 'index.d.ts');
   const entry = basename(include[0]).replace(ENDING, '');
-  if (entry !== 'index') writeFileSync(index, `export * from './${entry}';\n`);
+  if (entry !== 'index') {
+    const hasDefault = /\bdefault\s*[,}]/.test(readFileSync(join(outDir, `${entry}.d.ts`), 'utf8'));
+    writeFileSync(index, `export * from './${entry}';\n${hasDefault ? `export { default } from './${entry}';\n` : ''}`);
+  }
   const offered = new Set();
   finish(index, offered);
   for (const path of addProperties(index)) offered.add(path);

@@ -1,32 +1,19 @@
 /** Makes the package in a copy of a library that nobody else uses. */
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
-import { namesMatch } from '../../../common/components/component-names.ts';
-import { managesTokens, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
-import type { DistributionTarget } from '../../../common/releases/releases.ts';
+import { managesTokens } from '../../../common/platforms/platform-conventions.ts';
+import { type DistributionTarget, lackingSentence } from '../../../common/releases/releases.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
-import { type ComponentEntry, readComponentEntries } from '../../components/component-listing.ts';
-import { buildIndexExport, isComponentDirectory } from '../../components/component-paths.ts';
-import { groupedComponents } from '../../components/grouped-components.ts';
-import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
-import { passOver } from '../../files/expected-failure.ts';
+import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { readJson, writeJson } from '../../files/json-file.ts';
-import { portableRelative } from '../../files/portable-path.ts';
-import { indexFileIn } from '../../layout/library-root.ts';
 import type { PlatformContext } from '../../layout/platform-context.ts';
 import { withoutSecrets } from '../../permissions/previews.ts';
 import {
-  type BarrelEntry,
-  barrelSource,
-  componentBarrelSource,
   declarationTsconfig,
   globalNameFor,
-  isSupersededComponentBarrel,
   libraryManifest,
   type PackageManifest,
-  stylesheetOnlyComponent,
 } from '../../platforms/library-package.ts';
 import { libraryViteConfig, writeBuildScripts } from '../../platforms/package-build-config.ts';
 import type { PackagingProfile } from '../../platforms/packaging-profile.ts';
@@ -36,19 +23,18 @@ import { resolveTemplatePath } from '../../settings/template-path.ts';
 import { buildCopiedTokens } from '../../tokens/token-build.ts';
 import { clampLog } from '../distribution-build.ts';
 import { withNeededPackages } from './needed-packages.ts';
+import { ENTRY, missingComponents, type ReleasedFiles, writePackageEntry } from './package-entry.ts';
 import { writePackageReadme } from './package-readme.ts';
 
 const BUILD_MS = 600_000;
 const MOST_OUTPUT = 16 * 1024 * 1024;
 
-const ENTRY = 'src/corvalen-entry.ts';
 const VITE_CONFIG = 'vite.corvalen-lib.config.ts';
 const TYPES_CONFIG = 'tsconfig.corvalen-types.json';
 
 interface PackageRequest {
   platform: PlatformContext;
-  /** The folders of the components that the release holds. */
-  released: ReadonlySet<string>;
+  released: ReleasedFiles;
   layout: TokenLayout;
   brand: string;
   profile: PackagingProfile;
@@ -58,7 +44,15 @@ interface PackageRequest {
 }
 
 export type PackageOutcome =
-  { ok: true; log: string; tarball: string; packageName: string | null } | { ok: false; log: string };
+  | {
+      ok: true;
+      log: string;
+      tarball: string;
+      packageName: string | null;
+      /** What its users would miss. */
+      remark?: string;
+    }
+  | { ok: false; log: string };
 
 export async function buildPackage(request: PackageRequest): Promise<PackageOutcome> {
   const { platform, released, layout, brand, profile, version, target, signal } = request;
@@ -84,12 +78,15 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
   let shaped = libraryManifest(published, { version, profile, ...(packageName && { packageName }) });
   const name = typeof shaped.name === 'string' ? shaped.name : null;
   await writeJson(manifestPath, shaped);
-  const { repaired, components } = await writeEntry(platform, released);
+  const { repaired, components } = await writePackageEntry(platform, released);
   if (repaired.length > 0) {
     log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
   }
-  if (name)
-    await writePackageReadme({ name, version, target, framework: profile.framework, platform, components, layout });
+  if (name) {
+    const offered = components.filter(({ exports }) => exports.length > 0).map((component) => component.name);
+    const { framework } = profile;
+    await writePackageReadme({ name, version, target, framework, platform, components: offered, layout });
+  }
   const globalName = name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(cwd, VITE_CONFIG), libraryViteConfig({ entry: ENTRY, globalName, profile }));
   await writeBuildScripts(cwd, profile);
@@ -105,6 +102,10 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     signal.throwIfAborted();
     // Any other loader writes beside the packages, which are the user's own.
     add(await execNpx(['vite', 'build', '--config', VITE_CONFIG, '--configLoader', 'runner'], options));
+    const missing = await missingComponents(cwd, components);
+    const remark = missing.length > 0 && lackingSentence(missing);
+    if (remark) log += `\n${remark}`;
+    if (remark && components.every(({ name }) => missing.includes(name))) return { ok: false, log };
     if (profile.declarations !== 'none') {
       const script = resolveTemplatePath('platforms', 'build-types.mjs');
       const types = await execNode([script, TYPES_CONFIG, profile.declarations], options).catch(outputOf);
@@ -117,7 +118,7 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     // The library's own scripts would prepare what they know of, such as git's hooks.
     const { stdout, stderr } = await execNpm(['pack', '--ignore-scripts'], options);
     const tarball = stdout.trim().split('\n').at(-1)?.trim() ?? '';
-    if (tarball.endsWith('.tgz')) return { ok: true, log, tarball, packageName: name };
+    if (tarball.endsWith('.tgz')) return { ok: true, log, tarball, packageName: name, ...(remark && { remark }) };
     return { ok: false, log: clampLog(`npm pack did not report a tarball:\n${stdout}\n${stderr}`) };
   } catch (error) {
     signal.throwIfAborted();
@@ -131,57 +132,6 @@ function withoutTypes({ types: _, ...manifest }: PackageManifest): PackageManife
   const exports = fieldsOf(manifest.exports);
   const { types: __, ...main } = fieldsOf(exports['.']);
   return { ...manifest, exports: { ...exports, '.': main } };
-}
-
-/**
- * The module that exports what the release holds. Components that came later lie in the copy as well, and may not even
- * compile yet. Answers the names that it exports, and the components whose own barrels had to be renewed.
- */
-async function writeEntry(
-  { dsLibDir, componentsDir, conventions }: PlatformContext,
-  released: ReadonlySet<string>,
-): Promise<{ components: string[]; repaired: string[] }> {
-  const folder = portableRelative(join(dsLibDir, 'src'), componentsDir);
-  const entries = (await readComponentEntries(componentsDir).catch(passOver('ENOENT'))) ?? [];
-  const repaired: string[] = [];
-  const exported: BarrelEntry[] = [];
-  for (const entry of entries) {
-    const { name, files } = entry;
-    const own = join(componentsDir, name);
-    if (!released.has(own)) continue;
-    const stylesheets = stylesheetOnlyComponent(files);
-    const barrel = indexFileIn(own);
-    const text = await readTextFile(barrel);
-    if (text !== null && isSupersededComponentBarrel(text, name)) {
-      await writeFileAtomic(barrel, componentBarrelSource(name));
-      repaired.push(name);
-    }
-    if (text === null && !stylesheets) {
-      // What several components share has nothing to export by itself.
-      if (!isComponentDirectory(conventions, name, files) && groupedComponents(name, files).size === 0) continue;
-      await writeFileAtomic(barrel, missingBarrel(conventions, entry));
-    }
-    exported.push({
-      name,
-      importPath: folder.startsWith('.') ? `${folder}/${name}` : `./${folder}/${name}`,
-      stylesheets,
-    });
-  }
-  await writeFileAtomic(join(dsLibDir, ENTRY), barrelSource(exported));
-  const modules = exported.filter(({ stylesheets }) => !stylesheets);
-  return { components: modules.map(({ name }) => componentCodeName(conventions, name)), repaired };
-}
-
-/** For a platform whose components go without one. */
-function missingBarrel(conventions: PlatformConventions, { name, files }: ComponentEntry): string {
-  const output = { ...fieldsOf(conventions.output), indexExport: true };
-  const grouped = [...groupedComponents(name, files)];
-  if (grouped.length > 0 && !isComponentDirectory(conventions, name, files)) {
-    return grouped.map(([one, { source }]) => buildIndexExport({ ...conventions, output }, one, source)).join('');
-  }
-  const expected = componentFileNames(conventions, name).source;
-  const source = files.find((file) => namesMatch(file, expected)) ?? expected;
-  return buildIndexExport({ ...conventions, output }, componentCodeName(conventions, name), source) ?? '';
 }
 
 /** All that a command that has failed has to say. */

@@ -46,7 +46,7 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   );
 }
 
-function BuildOutcome({ outcome: { ok, message, command, note, log, lacksPackages } }: { outcome: Outcome }) {
+function BuildOutcome({ outcome: { ok, message, remark, command, note, log, lacksPackages } }: { outcome: Outcome }) {
   return (
     <Alert
       ref={bringIntoView}
@@ -54,6 +54,7 @@ function BuildOutcome({ outcome: { ok, message, command, note, log, lacksPackage
       className="published__outcome"
     >
       <p className="published__message">{message}</p>
+      {remark && <p className="published__message">{remark}</p>}
       {command && (
         <div className="published__command">
           <code>{command}</code>

@@ -1,11 +1,12 @@
 import type { NewRelease } from '../../../common/contract/releases.ts';
 import { installCommand, installNote } from '../../../common/releases/package-installing.ts';
-import type {
-  Deployment,
-  DistributionResult,
-  DistributionTarget,
-  Release,
-  ReleaseDiff,
+import {
+  type Deployment,
+  type DistributionResult,
+  type DistributionTarget,
+  lackingIn,
+  type Release,
+  type ReleaseDiff,
 } from '../../../common/releases/releases.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
@@ -31,6 +32,8 @@ const MOST_FAILED_POLLS = 5;
 export interface Outcome {
   ok: boolean;
   message: string;
+  /** What the package's users would miss. */
+  remark?: string | undefined;
   command?: string | null;
   /** Follows the command. */
   note?: string | null;
@@ -233,6 +236,7 @@ function outcomeOf({ status, builds: [build] }: Deployment, version: string, tar
       return {
         ok: true,
         message: `${version} was built in the cloud and is being published.`,
+        remark: lackingIn(build?.log ?? ''),
         ...installing(target, version),
       };
     case 'failed':
@@ -267,7 +271,7 @@ export async function buildHere(version: string): Promise<void> {
 function outcomeHere(result: DistributionResult, version: string, target: DistributionTarget): Outcome {
   if (result.ok) {
     const message = `${version} is installable — ${counted(result.artifacts.length, 'package')} built`;
-    return { ok: true, message, ...installing(target, version) };
+    return { ok: true, message, remark: result.remark, ...installing(target, version) };
   }
   const { lacksPackages, log } = result;
   if (lacksPackages !== undefined) {
