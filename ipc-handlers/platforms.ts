@@ -1,6 +1,8 @@
 import { platforms } from '../common/contract/platforms.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { stopStorybook } from '../lib/canvas/storybook-server.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
+import { isInCloud } from '../lib/layout/corvalen-config.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { startPlatformJob } from '../lib/platforms/platform-job.ts';
 import { listPlatforms, setEnabledPlatforms, switchPlatform } from '../lib/platforms/platform-operations.ts';
@@ -24,16 +26,23 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
       });
       return { ok: true, jobId: job.id };
     }),
-    findLibrary: inProject(async (projectRoot, { id, componentsFolder }) => ({
-      library: await findLibrary(projectRoot, id, componentsFolder),
-    })),
+    findLibrary: inProject((projectRoot, { id, componentsFolder }) => findLibrary(projectRoot, id, componentsFolder)),
     adoptLibrary: changingProject((projectRoot, { id, componentsFolder }) => {
       const adopted = adoptLibrary(projectRoot, id, componentsFolder);
-      void adopted.then(startStorybookForActiveProject, () => {});
+      // One that runs shows the library from before.
+      void adopted.then(
+        () => stopStorybook().then(startStorybookForActiveProject),
+        () => {},
+      );
       return ok(adopted);
     }),
     getPlatformConventions: inProject(async (projectRoot) => {
       const { id, conventionsRaw, conventionsProblem } = await getActivePlatformContext(projectRoot);
-      return { id, yaml: conventionsRaw, ...(conventionsProblem !== null && { problem: conventionsProblem }) };
+      return {
+        id,
+        yaml: conventionsRaw,
+        ...(conventionsProblem !== null && { problem: conventionsProblem }),
+        ...(isInCloud(projectRoot) && { isInCloud: true as const }),
+      };
     }),
   });

@@ -1,5 +1,5 @@
 import { requireCustomElementPrefix } from '../platforms/custom-element-prefix.ts';
-import type { FoundLibrary } from '../platforms/found-library.ts';
+import type { LibrarySearch } from '../platforms/found-library.ts';
 import type { PlatformList } from '../platforms/platforms.ts';
 import { family, operation, outside } from './operation.ts';
 import { filled, listOf, optional, platformId, record, type Shape, saying, text } from './shapes.ts';
@@ -22,7 +22,7 @@ export const platforms = family({
     outside.post('/api/platforms/create', 'error', 'Failed to create platform'),
   ).taking(record({ id: platformId, customElementPrefix })),
   /** Looks for a library that the project brings along; with a folder, for the one whose components lie there. */
-  findLibrary: operation<{ library: FoundLibrary | null }>(outside.answers({ library: null })).taking(
+  findLibrary: operation<LibrarySearch>(outside.answers({ library: null })).taking(
     record({ id: platformId, componentsFolder: optional(text) }),
   ),
   /** Has the platform use it. Writes `platform.yml`, which no other operation lets a screen write. */
@@ -31,8 +31,9 @@ export const platforms = family({
   ),
   /**
    * Reads the active platform: the text of its `platform.yml`, empty when it can't be read or parsed, and why it can't.
+   * Where teammates have the project too, what the file says of places is theirs as well.
    */
-  getPlatformConventions: operation<{ id: string; yaml: string; problem?: string }>(
+  getPlatformConventions: operation<{ id: string; yaml: string; problem?: string; isInCloud?: true }>(
     outside.get('/api/platforms/conventions', 'fixed', 'Failed to read platform conventions'),
   ),
 });

@@ -1,6 +1,3 @@
-/** The platforms whose libraries the studio recognises when it looks through a project. */
-export const USABLE_LIBRARIES: readonly string[] = ['react'];
-
 /** A component library that a project brings along. */
 export interface FoundLibrary {
   platformId: string;
@@ -9,4 +6,12 @@ export interface FoundLibrary {
   components: string[];
   /** What `platform.yml` has to say for the studio to use it. */
   lines: string[];
+  /** What else could be it, the likeliest first. */
+  others: { platformId: string; componentsFolder: string; components: number }[];
+}
+
+export interface LibrarySearch {
+  library: FoundLibrary | null;
+  /** What the project's components are written for, where Corvalen has no platform for that. */
+  unknownFramework?: string | undefined;
 }

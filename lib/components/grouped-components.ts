@@ -8,7 +8,7 @@ import { isSafeComponentName, namesMatch } from '../../common/components/compone
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
-const STORIES = /^(.+)\.(?:stories|story)\.[jt]sx?$/;
+const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
 const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
 const STYLE = /^(\.module|\.styles?)?\.(css|scss|sass|less)$/;
 

@@ -16,6 +16,21 @@ export function setConfigValue(text: string, block: string, key: string, value: 
   return document.toString({ lineWidth: 0 });
 }
 
+/** The text without `block` → `key`, and without a block that held nothing else. Every other byte is kept. */
+export function removeConfigValue(text: string, block: string, key: string): string {
+  const document = parseDocument(text);
+  if (!document.hasIn([block, key])) return text;
+  const body = document.get(block);
+  const isLast = isMap(body) && body.items.length === 1;
+  document.deleteIn(isLast ? [block] : [block, key]);
+  const owner = findPair(parseDocument(text).contents, block);
+  const pair = isLast ? owner : findPair(owner?.value, key);
+  const from = text.lastIndexOf('\n', startOf(pair?.key as Node)) + 1;
+  const rest = lineEnd(text, ((pair?.value as Node | null)?.range?.[1] ?? startOf(pair?.key as Node)) - 1);
+  const edited = text.slice(0, from) + text.slice(rest).replace(/^\r?\n/, '');
+  return isDeepStrictEqual(readBack(edited), document.toJS()) ? edited : document.toString({ lineWidth: 0 });
+}
+
 function editInPlace(text: string, block: string, key: string, value: string | string[] | object): string {
   const eol = text.includes('\r\n') ? '\r\n' : '\n';
   const written = flow(value);

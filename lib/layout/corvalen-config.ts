@@ -1,10 +1,14 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { parse } from 'yaml';
+import { filledText } from '../../common/text/filled-text.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { isRecord } from '../../common/values/records.ts';
 
 export const CORVALEN_CONFIG_FILENAME = 'corvalen.yml';
+
+/** There once anything was synced. */
+const SYNC_STATE = '.corvalen/sync.json';
 
 export interface CorvalenConfig {
   /** The file's top-level blocks; empty when there is no readable file. */
@@ -37,6 +41,11 @@ export function readCorvalenConfig(projectRoot: string): CorvalenConfig {
   } catch (error) {
     return broken(`it has ${yamlMistake(text, error)}`);
   }
+}
+
+/** Whether teammates have the project too. */
+export function isInCloud(projectRoot: string, { cloud } = readCorvalenConfig(projectRoot).config): boolean {
+  return (isRecord(cloud) && filledText(cloud.project) !== null) || existsSync(join(projectRoot, SYNC_STATE));
 }
 
 export class UnreadableConfigError extends Error {

@@ -16,8 +16,12 @@ beforeEach(async () => {
 });
 
 test('a project without a manifest gets one, also when it is first read from several sides', async () => {
-  const read = await Promise.all([1, 2, 3].map(() => readPlatformsManifest(project.at(MANIFEST))));
   const expected = { active: 'react', platforms: ['react', 'lit', 'vue', 'svelte', 'vanilla'] };
+  // Nobody has chosen yet that the folder shall be one.
+  expect(await readPlatformsManifest(project.at(MANIFEST))).toEqual(expected);
+  expect(await project.files()).toEqual([]);
+  await project.lay({ 'corvalen.yml': '' });
+  const read = await Promise.all([1, 2, 3].map(() => readPlatformsManifest(project.at(MANIFEST))));
   expect(read).toEqual([expected, expected, expected]);
   expect(await project.text(MANIFEST)).toBe(`${JSON.stringify(expected, null, 2)}\n`);
 });

@@ -1,6 +1,10 @@
+import { existsSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platforms/platform-ids.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJson, updateJson, writeJson } from '../files/json-file.ts';
+import { CORVALEN_CONFIG_FILENAME } from './corvalen-config.ts';
+import { resolveTokenLayout } from './token-layout.ts';
 
 /** `platforms/platforms.json`. Other keys that it holds are kept. */
 export interface PlatformsManifest {
@@ -10,12 +14,22 @@ export interface PlatformsManifest {
   platforms: string[];
 }
 
-/** Creates a missing file. One that is broken fails the read and stays as it is. */
+const USUAL: PlatformsManifest = { active: DEFAULT_PLATFORM_ID, platforms: [...BUILTIN_PLATFORM_IDS] };
+
+/**
+ * Creates a missing file, but nothing in a folder that someone only looks into. One that is broken fails the read and
+ * stays as it is.
+ */
 export async function readPlatformsManifest(manifestPath: string): Promise<PlatformsManifest> {
   const stored = await readJson(manifestPath);
-  return stored === undefined
-    ? updatePlatformsManifest(manifestPath, (manifest) => manifest)
-    : requireManifest(manifestPath, stored);
+  if (stored !== undefined) return requireManifest(manifestPath, stored);
+  if (!isProject(resolve(manifestPath, '..', '..'))) return USUAL;
+  return updatePlatformsManifest(manifestPath, (manifest) => manifest);
+}
+
+function isProject(folder: string): boolean {
+  const parts = [CORVALEN_CONFIG_FILENAME, 'platforms', 'specs'].map((name) => join(folder, name));
+  return [...parts, resolveTokenLayout(folder).baseDir].some((path) => existsSync(path));
 }
 
 export function writePlatformsManifest(manifestPath: string, manifest: PlatformsManifest): Promise<void> {
@@ -28,11 +42,7 @@ export function updatePlatformsManifest(
   change: (manifest: PlatformsManifest) => PlatformsManifest,
 ): Promise<PlatformsManifest> {
   return updateJson(manifestPath, (stored) =>
-    change(
-      stored === undefined
-        ? { active: DEFAULT_PLATFORM_ID, platforms: [...BUILTIN_PLATFORM_IDS] }
-        : requireManifest(manifestPath, stored),
-    ),
+    change(stored === undefined ? USUAL : requireManifest(manifestPath, stored)),
   );
 }
 

@@ -15,11 +15,8 @@ import {
 import { isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import { readCorvalenConfig } from './corvalen-config.ts';
+import { isInCloud, readCorvalenConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
-
-/** There once anything was synced. */
-const SYNC_STATE = '.corvalen/sync.json';
 
 const DEFAULT_TOKENS_DIR = 'tokens';
 const DEFAULT_BRAND_DIR = '{brand}';
@@ -51,6 +48,7 @@ export function resolveTokenLayout(
   const baseDir = resolve(projectRoot, dir ?? DEFAULT_TOKENS_DIR);
   if (dir !== null && !existsSync(baseDir))
     notes.push(`corvalen.yml looks for the tokens in ${dir}, which isn't there. Correct tokens.dir.`);
+  // Teammates may have light and dark as brands. A project that went there with modes says so itself, which then counts.
   const resolver = readResolver(baseDir, tokens, { schemesAreBrands: isInCloud(projectRoot, config) }, notes);
   notes.push(...(resolver?.notes ?? []));
 
@@ -95,14 +93,6 @@ export function resolveTokenLayout(
 export function hasTokenTree(directory: string): boolean {
   const layout = resolveTokenLayout(directory);
   return existsSync(layout.brandsManifestPath) || (layout.configPath !== null && existsSync(layout.baseDir));
-}
-
-/**
- * Where teammates may have light and dark as brands. A project that went there with modes says so in its `corvalen.yml`,
- * which then counts.
- */
-function isInCloud(projectRoot: string, { cloud }: Record<string, unknown>): boolean {
-  return (isRecord(cloud) && filledText(cloud.project) !== null) || existsSync(join(projectRoot, SYNC_STATE));
 }
 
 function readResolver(

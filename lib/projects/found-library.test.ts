@@ -6,8 +6,9 @@ import { adoptLibrary, findLibrary } from './found-library.ts';
 
 const REACT = { peerDependencies: { react: '^19.0.0' } };
 const laid = (...paths: string[]) => Object.fromEntries(paths.map((path) => [path, '']));
+const STORIES = '"../src/**/*.mdx", "../src/**/*.stories.@(js|jsx|mjs|ts|tsx)"';
 
-test.each<[string, Record<string, string | object>, object, string[]]>([
+test.each<[string, Record<string, string | object>, object, string[], string?]>([
   [
     'a folder for each component, with the compiled ones beside them',
     {
@@ -82,40 +83,163 @@ test.each<[string, Record<string, string | object>, object, string[]]>([
     },
     ['Button'],
   ],
-])('finds and uses a library with %s', async (_, files, settings, components) => {
+  [
+    'its stories in a package of their own, beside many icons',
+    {
+      'package.json': {},
+      'packages/ui/package.json': REACT,
+      'packages/icons/package.json': REACT,
+      'apps/docs/package.json': REACT,
+      'apps/docs/.storybook/main.ts': 'export default { stories: ["../content/**/*.stories.tsx"] };',
+      'apps/docs/content/Home.stories.tsx': '',
+      'apps/storybook/package.json': REACT,
+      'apps/storybook/.storybook/main.ts': `const stories = [${STORIES}];\nexport default { stories };`,
+      ...laid('packages/ui/src/components/Button/Button.tsx', 'packages/ui/src/components/DatePicker/DatePicker.tsx'),
+      ...laid('apps/storybook/src/Button.stories.tsx', 'apps/storybook/src/forms/date-picker.stories.tsx'),
+      ...laid(...['Add', 'Back', 'Close', 'Date', 'Edit'].map((name) => `packages/icons/src/${name}.tsx`)),
+      // Storybook's own set-up leaves them.
+      ...laid(...['Button', 'Header', 'Page'].map((name) => `apps/storybook/src/stories/${name}.tsx`)),
+      ...laid(...['Button', 'Header', 'Page'].map((name) => `apps/storybook/src/stories/${name}.stories.tsx`)),
+      'apps/storybook/src/stories/Configure.mdx': '',
+    },
+    {
+      paths: { libraryRoot: 'packages/ui', componentsDir: 'src/components' },
+      output: { filePattern: '{ComponentName}.tsx' },
+      storybook: { cwd: '../../apps/storybook' },
+    },
+    ['Button', 'DatePicker'],
+  ],
+  [
+    'files in small letters that only stories elsewhere tell from others',
+    {
+      'packages/ui/package.json': REACT,
+      'apps/docs/package.json': REACT,
+      'apps/docs/.storybook/main.js': 'module.exports = { stories: [{ directory: "../stories" }] };',
+      ...laid('packages/ui/src/button.tsx', 'packages/ui/src/date-picker.tsx', 'packages/ui/src/index.ts'),
+      ...laid('apps/docs/stories/button.stories.tsx', 'apps/docs/app/page.tsx', 'apps/docs/app/layout.tsx'),
+    },
+    {
+      paths: { libraryRoot: 'packages/ui', componentsDir: 'src', componentDir: '' },
+      output: { filePattern: '{component-name}.tsx' },
+      storybook: { cwd: '../../apps/docs' },
+    },
+    ['button', 'date-picker'],
+  ],
+  [
+    'components for Vue',
+    {
+      'package.json': { dependencies: { vue: '^3.5.0' } },
+      ...laid('src/components/BaseButton.vue', 'src/components/BaseCard.vue', 'src/components/BaseCard.stories.ts'),
+      ...laid('.storybook/main.ts', 'src/App.vue'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src/components', componentDir: '' },
+      output: { filePattern: '{ComponentName}.vue', storyPattern: '{ComponentName}.stories.ts' },
+    },
+    ['BaseButton', 'BaseCard'],
+    'vue',
+  ],
+  [
+    'components for Svelte',
+    {
+      'package.json': { devDependencies: { svelte: '^5.0.0' } },
+      ...laid('src/lib/Button/Button.svelte', 'src/lib/Button/Button.stories.svelte', 'src/routes/+page.svelte'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src/lib' },
+      output: { filePattern: '{ComponentName}.svelte', storyPattern: '{ComponentName}.stories.svelte' },
+    },
+    ['Button'],
+    'svelte',
+  ],
+  [
+    'custom elements',
+    {
+      'package.json': { dependencies: { lit: '^3.0.0' } },
+      ...laid('src/components/date-picker/date-picker.ts', 'src/components/date-picker/date-picker.stories.ts'),
+      ...laid(
+        'src/components/date-picker/date-picker.styles.ts',
+        'src/components/card/card.ts',
+        'src/internal/slot.ts',
+      ),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src/components', componentDir: '{component-name}' },
+      output: { filePattern: '{component-name}.ts', storyPattern: '{component-name}.stories.ts' },
+    },
+    ['card', 'date-picker'],
+    'lit',
+  ],
+])('finds and uses a library with %s', async (_, files, settings, components, platformId = 'react') => {
   const project = await freshProject(files);
   const before = await project.files();
-  const found = await findLibrary(project.root, 'react');
-  expect(found?.components).toEqual(components);
-  await adoptLibrary(project.root, 'react', found?.componentsFolder ?? '');
-  expect(parse(await project.text('platforms/react/platform.yml'))).toEqual({
-    name: 'React',
-    framework: 'react',
+  const { library: found } = await findLibrary(project.root, 'react');
+  expect(found).toMatchObject({ platformId, components });
+  await adoptLibrary(project.root, platformId, found?.componentsFolder ?? '');
+  expect(parse(await project.text(`platforms/${platformId}/platform.yml`))).toEqual({
+    name: expect.stringMatching(new RegExp(platformId, 'i')),
+    framework: platformId,
     ...settings,
   });
   expect(await listComponents(project.root)).toEqual(components);
   const added = (await project.files()).filter((file) => !before.includes(file));
-  expect(added).toEqual(['platforms/platforms.json', 'platforms/react/platform.yml']);
+  expect(new Set(added)).toEqual(new Set(['platforms/platforms.json', `platforms/${platformId}/platform.yml`]));
 });
 
-test.each<[string, Record<string, string | object>]>([
+test.each<[string, Record<string, string | object>, string?]>([
   ['an application', { 'package.json': REACT, ...laid('src/App.tsx', 'src/Home.tsx') }],
-  ['a library for another framework', { 'package.json': {}, ...laid('src/A/A.tsx', 'src/B/B.tsx', 'src/C/C.tsx') }],
-])('takes %s for no library', async (_, files) => {
-  expect(await findLibrary((await freshProject(files)).root, 'react')).toBeNull();
+  ['a library for nothing that is known', { 'package.json': {}, ...laid('src/A/A.tsx', 'src/B/B.tsx', 'src/C/C.tsx') }],
+  [
+    'a library for Angular',
+    { 'package.json': { dependencies: { '@angular/core': '^21.0.0' } }, ...laid('src/a/a.component.ts') },
+    'Angular',
+  ],
+])('finds no library in %s', async (_, files, unknownFramework) => {
+  const search = await findLibrary((await freshProject(files)).root, 'react');
+  expect(search).toEqual({ library: null, unknownFramework });
 });
+
+const TWO = {
+  'package.json': REACT,
+  ...laid('ui/Card/Card.jsx', 'ui/Card/Card.stories.jsx', 'more/Tag/Tag.jsx', 'more/Tag/Tag.stories.jsx'),
+  ...laid('ui/Card/Card.css', 'more/Mark/Mark.jsx', 'apps/docs/stories/Tag.stories.jsx'),
+};
 
 test('keeps what platform.yml says of other things, and names only the new lines', async () => {
   const project = await freshProject({
-    'package.json': REACT,
-    ...laid('ui/Card/Card.jsx', 'ui/Card/Card.stories.jsx', 'more/Tag/Tag.jsx'),
+    ...TWO,
     'platforms/react/platform.yml': '# Ours\nname: Web\noutput:\n  indexExport: true\n',
   });
-  const found = await findLibrary(project.root, 'react', './more/');
-  expect(found).toMatchObject({ componentsFolder: 'more', components: ['Tag'] });
-  await adoptLibrary(project.root, 'react', 'more');
+  const { library } = await findLibrary(project.root, 'react', './ui/');
+  expect(library).toMatchObject({
+    componentsFolder: 'ui',
+    components: ['Card'],
+    others: [{ platformId: 'react', componentsFolder: 'more', components: 2 }],
+  });
+  await adoptLibrary(project.root, 'react', 'ui');
   const text = await project.text('platforms/react/platform.yml');
   expect(text).toMatch(/^# Ours\nname: Web\noutput:\n/);
-  expect(text.split('\n').filter((line) => found?.lines.includes(line))).toEqual(found?.lines);
+  expect(text.split('\n').filter((line) => library?.lines.includes(line))).toEqual(library?.lines);
   await expect(adoptLibrary(project.root, 'react', 'none')).rejects.toThrow('There are no React components in none.');
+});
+
+test('nothing stays of a choice that another takes the place of, until teammates have it too', async () => {
+  const project = await freshProject({ ...TWO, 'ui/package.json': REACT, 'ui/.storybook/main.ts': '' });
+  const chosen = async (folder: string) => {
+    await adoptLibrary(project.root, 'react', folder);
+    return project.text('platforms/react/platform.yml');
+  };
+  const first = await chosen('more');
+  expect(await chosen('ui')).not.toBe(first);
+  expect(await chosen('more')).toBe(first);
+  await project.lay({ 'corvalen.yml': 'cloud: { project: ours }' });
+  await expect(chosen('ui')).rejects.toThrow('This project is in the cloud.');
+  expect(await project.text('platforms/react/platform.yml')).toBe(first);
+});
+
+test('a library that another platform uses is not offered again', async () => {
+  const project = await freshProject(TWO);
+  expect((await findLibrary(project.root, 'vue')).library?.platformId).toBe('react');
+  await adoptLibrary(project.root, 'react', 'ui');
+  expect((await findLibrary(project.root, 'vue')).library).toBeNull();
 });

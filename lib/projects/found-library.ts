@@ -1,63 +1,82 @@
 /** The component library that a project brings along, as a clone or an unpacked package does. */
-import { readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { type FoundLibrary, USABLE_LIBRARIES } from '../../common/platforms/found-library.ts';
-import { isRecord } from '../../common/values/records.ts';
-import type { ComponentEntry } from '../components/component-listing.ts';
-import { holdsStories } from '../components/grouped-components.ts';
+import type { FoundLibrary, LibrarySearch } from '../../common/platforms/found-library.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
-import { readJsonLeniently } from '../files/json-file.ts';
-import { setConfigValue } from '../layout/config-edit.ts';
-import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
+import { removeConfigValue, setConfigValue } from '../layout/config-edit.ts';
+import { isInCloud } from '../layout/corvalen-config.ts';
+import { declaredLibraryRoot, isPlatformInitialized } from '../layout/library-root.ts';
+import { getPlatformContext, readConventionsLeniently } from '../layout/platform-context.ts';
+import { updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { componentsIn, hasStories, type LibraryLayout, layoutsIn } from './library-layout.ts';
+import { findPlaces, type LibraryPlace } from './library-places.ts';
+import { isInside } from './project-folders.ts';
 
-/** Output, and what is no part of a library's source. */
-const PASSED_OVER = new Set(
-  'node_modules dist es esm cjs umd build out coverage storybook-static public platforms __tests__ __mocks__'.split(
-    ' ',
-  ),
-);
-/** Someone may open a folder that holds half a disk. */
-const MAX_FOLDERS = 20_000;
+const NAMES: Record<LibraryPlace['platformId'], string> = { react: 'React', lit: 'Lit', vue: 'Vue', svelte: 'Svelte' };
+const MOST_OTHERS = 8;
 
-/** Paths are relative to the project, with "/"; its own is ".". */
-interface LibraryPlace {
-  /** Where the library's `package.json` lies. */
-  root: string;
-  componentsFolder: string;
-  /** Where `.storybook` lies, if there is one. */
-  storybookFolder: string | null;
-  layout: LibraryLayout;
-  components: string[];
-}
-
-/** The project's largest one for the platform, or the one whose components lie in the given folder. */
+/** The likeliest one, or the one whose components lie in the given folder. */
 export async function findLibrary(
   projectRoot: string,
   platformId: string,
   componentsFolder?: string,
-): Promise<FoundLibrary | null> {
-  if (!USABLE_LIBRARIES.includes(platformId)) return null;
-  const place = await findPlace(projectRoot, componentsFolder);
-  if (!place) return null;
-  const before = await readTextFile(settingsPath(projectRoot, platformId));
-  const text = settingsFor(before, place);
-  const known = new Set(before?.split('\n'));
-  const lines = text.split('\n').filter((line) => line !== '' && !known.has(line));
-  const { componentsFolder: folder, components } = place;
-  return { platformId, componentsFolder: folder, components, lines };
+): Promise<LibrarySearch> {
+  const { places, unknownFramework } = await findPlaces(projectRoot, platformId);
+  const ids = [...new Set(places.map((place) => place.platformId))].filter((id) => id !== platformId);
+  const inUse = new Set(await Promise.all(ids.map(async (id) => ((await isInUse(projectRoot, id)) ? id : null))));
+  const free = places.filter((place) => !inUse.has(place.platformId));
+  const likely = free.filter(({ isLibrary }) => isLibrary);
+  const place = componentsFolder === undefined ? likely[0] : placeIn(free, componentsFolder);
+  return { library: place ? await describe(projectRoot, place, likely) : null, unknownFramework };
 }
 
-/** Has the platform use the library whose components lie in that folder. Changes nothing but what the platform says. */
+async function isInUse(projectRoot: string, platformId: string): Promise<boolean> {
+  const { dsLibDir, conventions } = await getPlatformContext(projectRoot, platformId);
+  return isPlatformInitialized(dsLibDir, conventions);
+}
+
+function placeIn(places: LibraryPlace[], componentsFolder: string): LibraryPlace | undefined {
+  const folder = posix.join(componentsFolder.replaceAll('\\', '/'), '.').replace(/\/$/, '');
+  return places.find((place) => place.componentsFolder === folder);
+}
+
+async function describe(projectRoot: string, place: LibraryPlace, likely: LibraryPlace[]): Promise<FoundLibrary> {
+  const { platformId, componentsFolder, components } = place;
+  const before = await readTextFile(settingsPath(projectRoot, platformId));
+  const known = new Set(before?.split('\n'));
+  const lines = settingsFor(before, place)
+    .split('\n')
+    .filter((line) => line !== '' && !known.has(line));
+  const apart = [place];
+  for (const one of likely) {
+    // A part of a library, or what lies around it, is no other one.
+    if (!apart.some((other) => overlap(one.componentsFolder, other.componentsFolder))) apart.push(one);
+  }
+  const others = apart.slice(1, MOST_OTHERS + 1).map((one) => {
+    return { platformId: one.platformId, componentsFolder: one.componentsFolder, components: one.components.length };
+  });
+  return { platformId, componentsFolder, components, lines, others };
+}
+
+const overlap = (one: string, other: string) => isInside(one, other) || isInside(other, one);
+
+/**
+ * Has the platform use the library whose components lie in that folder, in place of any that was chosen before. Changes
+ * nothing but what the platform says.
+ */
 export async function adoptLibrary(projectRoot: string, platformId: string, componentsFolder: string): Promise<void> {
-  const place = await findPlace(projectRoot, componentsFolder);
-  if (!place)
-    throw new Error(`There are no React components in ${componentsFolder}. Choose the folder that holds them.`);
+  const { places } = await findPlaces(projectRoot, platformId);
+  const own = places.filter((place) => place.platformId === platformId);
+  const place = placeIn(own, componentsFolder);
+  if (!place) {
+    const name = NAMES[platformId as LibraryPlace['platformId']] ?? platformId;
+    throw new Error(`There are no ${name} components in ${componentsFolder}. Choose the folder that holds them.`);
+  }
+  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const chosenBefore = declaredLibraryRoot(await readConventionsLeniently(platformsDir, platformId));
+  if (chosenBefore !== null && isInCloud(projectRoot)) {
+    throw new Error('This project is in the cloud. Its library stays where it is: teammates’ files would move along.');
+  }
   await updateFile(settingsPath(projectRoot, platformId), (text) => settingsFor(text, place));
-  const { platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const { active, platforms } = await readPlatformsManifest(platformsManifestPath);
-  if (active === platformId && platforms.includes(platformId)) return;
   await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
     ...manifest,
     active: platformId,
@@ -69,7 +88,8 @@ const settingsPath = (projectRoot: string, platformId: string) =>
   join(resolveProjectPaths(projectRoot).platformsDir, platformId, 'platform.yml');
 
 /** The text of `platform.yml`. What else it says stays. */
-function settingsFor(before: string | null, { root, componentsFolder, storybookFolder, layout }: LibraryPlace): string {
+function settingsFor(before: string | null, place: LibraryPlace): string {
+  const { platformId, root, componentsFolder, storybookFolder, layout } = place;
   const { componentDir, ...output } = layout;
   const fromRoot = (folder: string) => posix.relative(root, folder) || '.';
   const storybook = fromRoot(storybookFolder ?? root);
@@ -84,90 +104,8 @@ function settingsFor(before: string | null, { root, componentsFolder, storybookF
     ['storybook', 'cwd', storybook === '.' ? undefined : storybook],
   ];
   return values.reduce(
-    (text, [block, key, value]) => (value === undefined ? text : setConfigValue(text, block, key, value)),
-    before?.trim() ? before : 'name: React\nframework: react\n',
+    (text, [block, key, value]) =>
+      value === undefined ? removeConfigValue(text, block, key) : setConfigValue(text, block, key, value),
+    before?.trim() ? before : `name: ${NAMES[platformId]}\nframework: ${platformId}\n`,
   );
-}
-
-async function findPlace(projectRoot: string, componentsFolder?: string): Promise<LibraryPlace | null> {
-  const folders = await readFolders(projectRoot);
-  const answers = new Map<string, Promise<boolean>>();
-  const isForReact = (folder: string) => {
-    const answer = answers.get(folder) ?? dependsOnReact(join(projectRoot, folder));
-    answers.set(folder, answer);
-    return answer;
-  };
-  const holds = (folder: string, name: string) => folders.get(folder)?.some((entry) => entry.name === name);
-  const wanted = componentsFolder === undefined ? null : posix.join(componentsFolder.replaceAll('\\', '/'), '.');
-  let best: { rank: number; place: LibraryPlace } | null = null;
-  for (const [folder, entries] of folders) {
-    if (wanted !== null && folder !== wanted.replace(/\/$/, '')) continue;
-    const below = holds(folder, 'package.json') ? new Map() : sortingIn(folders, folder);
-    const all = [...entries, ...[...below.values()].flat()];
-    for (const layout of layoutsIn(all)) {
-      const components = componentsIn(entries, layout, below);
-      const shown = components.filter((name) => hasStories(all, layout, name)).length;
-      const lieDeeper = layout.componentDir !== '' && components.some((name) => !holds(folder, name));
-      // Where a single folder below has them all, that one is better.
-      const rank = components.length + 3 * shown - (lieDeeper ? 1 : 0);
-      // An application has a page or two that look like components.
-      if (rank <= (best?.rank ?? (wanted === null ? 2 : 0))) continue;
-      const above = upwards(folder);
-      const packages = above.filter((one) => holds(one, 'package.json'));
-      const [root] = packages;
-      // The packages of a repository often leave React to the one above them.
-      if (root === undefined || !(await Promise.all(packages.map(isForReact))).includes(true)) continue;
-      const storybookFolder = above.find((one) => holds(one, '.storybook')) ?? null;
-      best = { rank, place: { root, componentsFolder: folder, storybookFolder, layout, components } };
-    }
-  }
-  return best?.place ?? null;
-}
-
-async function readFolders(projectRoot: string): Promise<Map<string, ComponentEntry[]>> {
-  const folders = new Map<string, ComponentEntry[]>();
-  let open = ['.'];
-  while (open.length > 0 && folders.size < MAX_FOLDERS) {
-    const read = open.map(async (folder) => {
-      const entries = await readdir(join(projectRoot, folder), { withFileTypes: true }).catch(() => []);
-      const within = entries.map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory(), files: [] }));
-      folders.set(folder, within);
-      return within.flatMap(({ name, isDirectory }) =>
-        isDirectory && !name.startsWith('.') && !PASSED_OVER.has(name) ? posix.join(folder, name) : [],
-      );
-    });
-    open = (await Promise.all(read)).flat();
-  }
-  const namesIn = (folder: string) => folders.get(folder)?.map(({ name }) => name) ?? [];
-  for (const [folder, entries] of folders) {
-    for (const entry of entries) {
-      const own = posix.join(folder, entry.name);
-      // Many libraries keep a component's stories one folder further down.
-      entry.files = namesIn(own).flatMap((name) =>
-        name === 'stories' ? [name, ...namesIn(posix.join(own, name)).map((story) => `${name}/${story}`)] : name,
-      );
-    }
-  }
-  return folders;
-}
-
-/** What lies in the folders that may only sort components. One for components is no part of another. */
-function sortingIn(folders: ReadonlyMap<string, ComponentEntry[]>, folder: string): Map<string, ComponentEntry[]> {
-  const names = folders.get(folder)?.flatMap(({ name }) => (/^components?$/i.test(name) ? [] : name)) ?? [];
-  const below = names.map((name) => {
-    const entries = folders.get(posix.join(folder, name)) ?? [];
-    return [name, entries.filter(({ files }) => holdsStories(files))] as const;
-  });
-  return new Map(below.filter(([, entries]) => entries.length > 0));
-}
-
-/** The folder itself and all above it, up to the project's. */
-function upwards(folder: string): string[] {
-  return folder === '.' ? ['.'] : [folder, ...upwards(posix.dirname(folder))];
-}
-
-async function dependsOnReact(folder: string): Promise<boolean> {
-  const manifest = await readJsonLeniently(join(folder, 'package.json'));
-  const { dependencies, devDependencies, peerDependencies } = isRecord(manifest) ? manifest : {};
-  return [dependencies, devDependencies, peerDependencies].some((all) => isRecord(all) && Object.hasOwn(all, 'react'));
 }

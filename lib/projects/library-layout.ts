@@ -2,7 +2,7 @@
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
-import { groupedComponents, holdsStories } from '../components/grouped-components.ts';
+import { groupedComponents } from '../components/grouped-components.ts';
 
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
@@ -14,18 +14,31 @@ export interface LibraryLayout {
 }
 
 const TOKENS = ['{ComponentName}', '{component-name}', '{componentName}', '{component_name}'];
-const SOURCE = /^(?!.*\.(test|spec|stories|story|config|styles?|types|d)\.)[^.].*\.(tsx|jsx|js)$/;
-const STORY = /\.(stories|story)\.[jt]sx?$/;
-const STYLE = /\.(css|scss|sass|less)$/;
+/** What a component is written in, by platform. */
+const ENDINGS = { react: 'tsx|jsx|js', lit: 'ts|js', vue: 'vue|tsx|jsx', svelte: 'svelte' };
+export type LibraryPlatform = keyof typeof ENDINGS;
+
+const sourceOf = (platformId: LibraryPlatform) =>
+  new RegExp(`^(?!.*\\.(test|spec|snap|stories|story|config|styles?|types|d)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
+const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
+const STYLE = /^(?!stories\/).*\.(css|scss|sass|less)$/;
 
 export const conventionsOf = ({ componentDir, ...output }: LibraryLayout): PlatformConventions => ({
   paths: { componentDir },
   output,
 });
 
-/** How the folder could hold components: each in a folder of its own, or all side by side. */
-export function layoutsIn(entries: readonly ComponentEntry[]): LibraryLayout[] {
-  return [nestedLayout(entries), flatLayout(entries)].filter((layout) => layout !== null);
+/**
+ * How the folder could hold components: each in a folder of its own, or all side by side. There the name of a file tells
+ * little, and `isShown` more: whether stories somewhere show what is called so.
+ */
+export function layoutsIn(
+  platformId: LibraryPlatform,
+  entries: readonly ComponentEntry[],
+  isShown: (name: string) => boolean,
+): LibraryLayout[] {
+  const source = sourceOf(platformId);
+  return [nestedLayout(entries, source), flatLayout(entries, source, isShown)].filter((layout) => layout !== null);
 }
 
 /** `below` has what the folders among the entries hold that may only sort components. */
@@ -37,15 +50,7 @@ export function componentsIn(
   return listSortedComponents(conventionsOf(layout), entries, below);
 }
 
-/** What has stories is a component for sure. */
-export function hasStories(entries: readonly ComponentEntry[], { componentDir }: LibraryLayout, name: string): boolean {
-  if (componentDir === '') return entries.some((entry) => entry.name.startsWith(`${name}.`) && STORY.test(entry.name));
-  return entries.some((entry) =>
-    entry.name === name ? holdsStories(entry.files) : groupedComponents(entry.name, entry.files).has(name),
-  );
-}
-
-function nestedLayout(entries: readonly ComponentEntry[]): LibraryLayout | null {
+function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): LibraryLayout | null {
   const folders = entries.filter(({ isDirectory }) => isDirectory);
   const pick = (fits: RegExp) =>
     mostUsed(
@@ -53,7 +58,7 @@ function nestedLayout(entries: readonly ComponentEntry[]): LibraryLayout | null 
         [name, ...groupedComponents(name, files).keys()].flatMap((one) => patternsOf(one, files, fits)),
       ),
     );
-  const filePattern = pick(SOURCE);
+  const filePattern = pick(source);
   if (filePattern === null) return null;
   const own = componentsIn(entries, { filePattern });
   // New ones are spelled like those that are there.
@@ -66,12 +71,16 @@ function nestedLayout(entries: readonly ComponentEntry[]): LibraryLayout | null 
   };
 }
 
-function flatLayout(entries: readonly ComponentEntry[]): LibraryLayout | null {
+function flatLayout(
+  entries: readonly ComponentEntry[],
+  source: RegExp,
+  isShown: (name: string) => boolean,
+): LibraryLayout | null {
   const files = entries.filter(({ isDirectory }) => !isDirectory).map(({ name }) => name);
-  const sources = files.filter((file) => SOURCE.test(file) && /^[A-Z]/.test(file));
-  const pick = (fits: RegExp) =>
-    mostUsed(sources.flatMap((source) => patternsOf(source.replace(/\..*/, ''), files, fits).filter(isNamed)));
-  const filePattern = pick(SOURCE);
+  const names = files.filter((file) => source.test(file)).map((file) => file.replace(/\..*/, ''));
+  const components = names.filter((name) => /^[A-Z]/.test(name) || isShown(name));
+  const pick = (fits: RegExp) => mostUsed(components.flatMap((name) => patternsOf(name, files, fits).filter(isNamed)));
+  const filePattern = pick(source);
   if (filePattern === null) return null;
   return {
     componentDir: '',

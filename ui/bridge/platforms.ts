@@ -11,11 +11,10 @@ export const createPlatform = client(platforms.createPlatform, (id: string, cust
   id,
   customElementPrefix,
 }));
-export const findLibrary = client(
-  platforms.findLibrary,
-  (id: string, componentsFolder?: string) => ({ id, ...(componentsFolder !== undefined && { componentsFolder }) }),
-  ({ library }) => library,
-);
+export const findLibrary = client(platforms.findLibrary, (id: string, componentsFolder?: string) => ({
+  id,
+  ...(componentsFolder !== undefined && { componentsFolder }),
+}));
 export const adoptLibrary = client(platforms.adoptLibrary, (id: string, componentsFolder: string) => ({
   id,
   componentsFolder,

@@ -1,6 +1,6 @@
 import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
-import type { FoundLibrary } from '../../common/platforms/found-library.ts';
+import type { LibrarySearch } from '../../common/platforms/found-library.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import type { PlatformList, PlatformSummary } from '../../common/platforms/platforms.ts';
 import type { RemotePlatforms } from '../../common/sync/components.ts';
@@ -21,7 +21,9 @@ interface Platforms {
   /** Why the file can't be read now. What it said before still holds. */
   conventionsProblem: string | null;
   /** What the project brings along, where the active platform has no library yet. */
-  foundLibrary: FoundLibrary | null;
+  found: LibrarySearch;
+  /** Teammates have the project too. */
+  isInCloud: boolean;
   remote: RemotePlatforms | null;
   /** Where Storybook serves now, when it isn't where the file says. */
   storybookAddress: string | null;
@@ -34,7 +36,8 @@ export const platforms = createStore<Platforms>({
   conventionsText: '',
   conventions: {},
   conventionsProblem: null,
-  foundLibrary: null,
+  found: { library: null },
+  isInCloud: false,
   remote: null,
   storybookAddress: null,
 });
@@ -64,7 +67,7 @@ async function readPlatforms(): Promise<void> {
   if (!list) return;
   const active = list.platforms.find(({ id }) => id === list.active);
   const isNew = active !== undefined && !active.initialized && !active.awaitingSetup;
-  const [read, foundLibrary] = await Promise.all([
+  const [read, found] = await Promise.all([
     getPlatformConventions().catch(() => null),
     isNew ? findLibrary(list.active).catch(() => null) : null,
   ]);
@@ -77,7 +80,8 @@ async function readPlatforms(): Promise<void> {
     conventionsText: text,
     conventions: text === platforms.get().conventionsText ? platforms.get().conventions : readYamlRecord(text),
     conventionsProblem: problem,
-    foundLibrary,
+    found: found ?? { library: null },
+    isInCloud: read?.isInCloud ?? false,
   });
 }
 

@@ -1,4 +1,5 @@
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { useStore } from '../../store/store.ts';
 import { setUpOrOffer } from '../../workspace/library-offer.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
@@ -25,7 +26,7 @@ export function useLibrarySetUp(
   { status, logs }: FollowedStorybook,
   hasNoPackages = lacksPackages(logs),
 ): LibrarySetUp | null {
-  const { active, all, conventions, conventionsProblem, foundLibrary } = useStore(platforms, (now) => now);
+  const { active, all, conventions, conventionsProblem, found } = useStore(platforms, (now) => now);
   const job = useStore(platformJob, (now) => now.job);
   const isUnderWay = useStore(platformJob, isSettingUp);
   const platform = all.find(({ id }) => id === active);
@@ -36,21 +37,26 @@ export function useLibrarySetUp(
   if (conventionsProblem !== null) return null;
 
   const { id, name, initialized, customElementPrefix } = platform;
+  const library = initialized ? null : found.library;
   // The platform picker asks for the prefix.
-  if (initialized ? !hasNoPackages : customElementPrefix || isElsewhere) return null;
-  const found = initialized ? null : foundLibrary;
+  if (initialized ? !hasNoPackages : !library && (customElementPrefix || isElsewhere)) return null;
   return {
-    ...(found
+    ...(library
       ? {
           label: 'Use the library in this folder',
-          reason: `This folder has a component library already: ${count(found.components.length)} in ${found.componentsFolder}.`,
+          reason: `This folder has a component library already: ${counted(library.components.length, 'component')} in ${library.componentsFolder}.`,
         }
       : initialized
         ? {
             label: 'Install packages',
             reason: 'The packages of this library aren’t installed on this computer yet.',
           }
-        : { label: `Set up ${name}`, reason: `This project has no ${name} component library yet.` }),
+        : {
+            label: `Set up ${name}`,
+            reason: found.unknownFramework
+              ? foreign(found.unknownFramework)
+              : `This project has no ${name} component library yet.`,
+          }),
     isUnderWay,
     failure:
       job?.platformId === id && job.error !== null
@@ -60,4 +66,5 @@ export function useLibrarySetUp(
   };
 }
 
-const count = (components: number) => (components === 1 ? '1 component' : `${components} components`);
+const foreign = (framework: string) =>
+  `This project’s components are made with ${framework}. Corvalen can’t list, show or write those; its design tokens and specs work as usual.`;

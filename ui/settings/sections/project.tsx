@@ -1,6 +1,7 @@
 import { Folder } from 'lucide-react';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
+import { ComponentLibrary } from './component-library.tsx';
 import { ConsumerGuidance } from './consumer-guidance.tsx';
 import { PlatformsSetting } from './platforms-setting.tsx';
 import { ProjectRoot } from './project-root.tsx';
@@ -20,6 +21,7 @@ function ProjectSection() {
   return (
     <>
       {isDesktopShell() && <ProjectRoot />}
+      <ComponentLibrary />
       <PlatformsSetting onChanged={loadPlatforms} />
       <ConsumerGuidance />
       {isDesktopShell() && <Runtime />}

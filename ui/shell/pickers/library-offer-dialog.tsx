@@ -1,8 +1,9 @@
 import './library-offer-dialog.css';
 import { useId, useState } from 'react';
 import type { FoundLibrary } from '../../../common/platforms/found-library.ts';
+import { counted } from '../../../common/text/counted.ts';
 import { findLibrary } from '../../bridge/platforms.ts';
-import { Alert, Button, Label, Modal, TextInput } from '../../kit/kit.ts';
+import { Alert, Button, Label, Modal, Radio, RadioGroup, TextInput } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { libraryOffer, takeOfferedLibrary } from '../../workspace/library-offer.ts';
@@ -21,18 +22,20 @@ function OfferedLibrary({ found }: { found: FoundLibrary }) {
   const { error, isBusy, attempt } = useAttempt();
   const id = useId();
   const { components, lines, platformId } = library;
+  const choices = [{ ...found, components: found.components.length }, ...found.others];
   const isLookedAt = folder.trim() === library.componentsFolder;
   const close = () => libraryOffer.set({ library: null });
-  const look = () =>
+  const look = (wanted = folder.trim(), id = platformId) =>
     attempt(async () => {
-      const other = await findLibrary(platformId, folder.trim());
-      if (!other) throw new Error(`There are no React components in “${folder.trim()}”.`);
+      const { library: other } = await findLibrary(id, wanted);
+      if (!other) throw new Error(`No components were found in “${wanted}”.`);
       setLibrary(other);
       setFolder(other.componentsFolder);
     });
-  const setUpNew = () =>
+  const setUpNew = useStore(libraryOffer, (now) => now.setUpNew);
+  const setUp = () =>
     attempt(async () => {
-      await libraryOffer.get().setUpNew();
+      await setUpNew?.();
       close();
     });
   const names = components.slice(0, NAMED).join(', ');
@@ -44,15 +47,17 @@ function OfferedLibrary({ found }: { found: FoundLibrary }) {
       onOpenChange={() => !isBusy && close()}
       footer={
         <>
-          <Button variant="tertiary" size="small" disabled={isBusy} onClick={setUpNew}>
-            Set up an empty library instead
-          </Button>
+          {setUpNew && (
+            <Button variant="tertiary" size="small" disabled={isBusy} onClick={setUp}>
+              Set up an empty library instead
+            </Button>
+          )}
           {isLookedAt ? (
             <Button size="small" disabled={isBusy} onClick={() => attempt(() => takeOfferedLibrary(library))}>
               Use this library
             </Button>
           ) : (
-            <Button size="small" disabled={isBusy || folder.trim() === ''} onClick={look}>
+            <Button size="small" disabled={isBusy || folder.trim() === ''} onClick={() => look()}>
               Look there
             </Button>
           )}
@@ -60,9 +65,26 @@ function OfferedLibrary({ found }: { found: FoundLibrary }) {
       }
     >
       <p className="library-offer__text">
-        <strong>{components.length === 1 ? '1 component' : `${components.length} components`}</strong> found: {names}
+        <strong>{counted(components.length, 'component')}</strong> found: {names}
         {others > 0 && ` and ${others} more`}.
       </p>
+      {choices.length > 1 && (
+        <RadioGroup
+          className="library-offer__choices"
+          legend="Found in this project"
+          size="small"
+          disabled={isBusy}
+          value={library.componentsFolder}
+          onValueChange={(wanted) => look(wanted, choices.find((one) => one.componentsFolder === wanted)?.platformId)}
+        >
+          {choices.map((one) => (
+            <Radio key={one.componentsFolder} value={one.componentsFolder}>
+              {one.componentsFolder}{' '}
+              <span className="library-offer__count">{counted(one.components, 'component')}</span>
+            </Radio>
+          ))}
+        </RadioGroup>
+      )}
       <Label htmlFor={id}>Folder of the components</Label>
       <TextInput
         id={id}
@@ -75,13 +97,17 @@ function OfferedLibrary({ found }: { found: FoundLibrary }) {
           if (event.key === 'Enter' && !isLookedAt && folder.trim() !== '') void look();
         }}
       />
-      <p className="library-offer__hint">
-        These lines go into <code>platforms/{platformId}/platform.yml</code>. The library itself stays as it is.
-      </p>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to be able to scroll it */}
-      <pre className="library-offer__lines" tabIndex={0}>
-        {lines.join('\n')}
-      </pre>
+      {lines.length > 0 && (
+        <>
+          <p className="library-offer__hint">
+            These lines go into <code>platforms/{platformId}/platform.yml</code>. The library itself stays as it is.
+          </p>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard has to be able to scroll it */}
+          <pre className="library-offer__lines" tabIndex={0}>
+            {lines.join('\n')}
+          </pre>
+        </>
+      )}
       {error && (
         <Alert variant="error" inverted className="library-offer__failure">
           {error}

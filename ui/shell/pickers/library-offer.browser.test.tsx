@@ -7,15 +7,23 @@ import { setUpOrOffer } from '../../workspace/library-offer.ts';
 import { LibraryOfferDialog } from './library-offer-dialog.tsx';
 
 const library = (componentsFolder: string, components: string[]) => ({
-  library: { platformId: 'react', componentsFolder, components, lines: [`componentsDir: ${componentsFolder}`] },
+  library: {
+    platformId: 'react',
+    componentsFolder,
+    components,
+    lines: [`componentsDir: ${componentsFolder}`],
+    others: [{ platformId: 'vue', componentsFolder: 'packages/vue', components: 12 }],
+  },
 });
 
 test('whoever sets up a library is asked first whether to use the one that is there', async () => {
   const adopt = vi.fn(() => ({ ok: true }));
   const create = vi.fn(() => ({ ok: true, jobId: 'job' }));
+  const find = vi.fn(({ componentsFolder = 'src' }: { componentsFolder?: string }) =>
+    componentsFolder === 'nowhere' ? { library: null } : library(componentsFolder, ['Button', 'Card']),
+  );
   standInDesktop({
-    findLibrary: ({ componentsFolder = 'src' }: { componentsFolder?: string }) =>
-      componentsFolder === 'nowhere' ? { library: null } : library(componentsFolder, ['Button', 'Card']),
+    findLibrary: find,
     adoptLibrary: adopt,
     createPlatform: create,
   });
@@ -24,10 +32,14 @@ test('whoever sets up a library is asked first whether to use the one that is th
   await expect.element(page.getByText('componentsDir: src')).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
 
+  await userEvent.click(page.getByRole('radio', { name: 'packages/vue 12 components' }));
+  await expect.element(page.getByText('componentsDir: packages/vue')).toBeVisible();
+  expect(find).toHaveBeenLastCalledWith({ id: 'vue', componentsFolder: 'packages/vue' });
+
   const folder = page.getByRole('textbox', { name: 'Folder of the components' });
   await userEvent.fill(folder, 'nowhere');
   await userEvent.click(page.getByRole('button', { name: 'Look there' }));
-  await expect.element(page.getByText('There are no React components in “nowhere”.')).toBeVisible();
+  await expect.element(page.getByText('No components were found in “nowhere”.')).toBeVisible();
   await userEvent.fill(folder, 'ui');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('componentsDir: ui')).toBeVisible();

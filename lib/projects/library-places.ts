@@ -1,0 +1,151 @@
+/** Where a project has component libraries. */
+import { join } from 'node:path';
+import { isRecord } from '../../common/values/records.ts';
+import type { ComponentEntry } from '../components/component-listing.ts';
+import { readJsonLeniently } from '../files/json-file.ts';
+import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn } from './library-layout.ts';
+import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
+import {
+  type FoundStorybook,
+  findStorybooks,
+  isStoryFile,
+  type StoryFile,
+  shownOf,
+  storyFilesIn,
+} from './project-stories.ts';
+
+/** Paths are relative to the project, with "/"; its own is ".". */
+export interface LibraryPlace {
+  platformId: LibraryPlatform;
+  /** Where the library's `package.json` lies. */
+  root: string;
+  componentsFolder: string;
+  /** Where `.storybook` lies, if there is one. */
+  storybookFolder: string | null;
+  layout: LibraryLayout;
+  components: string[];
+  /** Rather than a few parts of an application. */
+  isLibrary: boolean;
+}
+
+/** The package that tells what components are written for, and the platform, or the name of what has none. */
+const FRAMEWORKS: [packageName: string, platform: { id: LibraryPlatform } | string][] = [
+  ['react', { id: 'react' }],
+  ['vue', { id: 'vue' }],
+  ['svelte', { id: 'svelte' }],
+  ['lit', { id: 'lit' }],
+  ['lit-element', { id: 'lit' }],
+  ['@angular/core', 'Angular'],
+  ['solid-js', 'Solid'],
+  ['preact', 'Preact'],
+  ['@stencil/core', 'Stencil'],
+  ['@builder.io/qwik', 'Qwik'],
+  ['ember-source', 'Ember'],
+];
+type Framework = (typeof FRAMEWORKS)[number][1];
+
+/** Storybook's own set-up puts it beside a few components to try. */
+const TRIAL_PAGE = 'Configure.mdx';
+
+/** The likeliest first. The wanted platform comes before others that have stories too. */
+export async function findPlaces(
+  projectRoot: string,
+  wanted: string,
+): Promise<{ places: LibraryPlace[]; unknownFramework: string | undefined }> {
+  const folders = await readFolders(projectRoot);
+  const stories = storyFilesIn(folders);
+  const [storybooks, frameworks] = await Promise.all([
+    findStorybooks(projectRoot, folders, stories),
+    readFrameworks(projectRoot, folders),
+  ]);
+  const found = [...folders.keys()].flatMap((folder) => {
+    const above = upwards(folder);
+    const root = above.find((one) => frameworks.has(one));
+    // The packages of a repository often leave the framework to the one above them.
+    const own = above.map((one) => frameworks.get(one) ?? []).find(({ length }) => length > 0) ?? [];
+    const platforms = own.flatMap((framework) => (typeof framework === 'string' ? [] : framework.id));
+    if (root === undefined) return [];
+    return [...new Set(platforms)].flatMap((platformId) => {
+      const held = bestLayout(folders, folder, platformId, stories);
+      if (!held) return [];
+      const { layout, components, isLibrary, shown, isTrial, lieDeeper } = held;
+      const storybookFolder = storybookFor(folder, components, storybooks);
+      const place = { platformId, root, componentsFolder: folder, storybookFolder, layout, components, isLibrary };
+      const isWanted = platformId === wanted;
+      const rank = [isLibrary, !isTrial, shown > 0, isWanted, shown, components.length, !lieDeeper].map(Number);
+      return { place, rank };
+    });
+  });
+  const named = [...frameworks.values()].flat();
+  return {
+    places: found.sort((one, other) => compareRanks(other.rank, one.rank)).map(({ place }) => place),
+    unknownFramework: named.every((framework) => typeof framework === 'string') ? named[0] : undefined,
+  };
+}
+
+/** The first numbers count most. */
+function compareRanks(one: number[], other: number[]): number {
+  const differences = one.map((value, place) => value - (other[place] ?? 0));
+  return differences.find((difference) => difference !== 0) ?? 0;
+}
+
+const mayHoldComponents = ({ isDirectory, files }: ComponentEntry) =>
+  !isDirectory || !(files.includes(TRIAL_PAGE) || files.every(isStoryFile));
+
+/** The components in a folder, read in the way that finds most of them. */
+function bestLayout(
+  folders: ProjectFolders,
+  folder: string,
+  platformId: LibraryPlatform,
+  stories: readonly StoryFile[],
+) {
+  const entries = folders.get(folder)?.filter(mayHoldComponents) ?? [];
+  const below = holds(folders, folder, 'package.json') ? new Map() : sortingIn(folders, folder);
+  const isShown = (name: string) => shownOf(stories, folder, [name]).length > 0;
+  const held = layoutsIn(platformId, [...entries, ...[...below.values()].flat()], isShown).map((layout) => {
+    const components = componentsIn(entries, layout, below);
+    const shown = shownOf(stories, folder, components).length;
+    return {
+      layout,
+      components,
+      shown,
+      // An application has a page or two that look like components.
+      isLibrary: shown > 0 || components.length > 2,
+      isTrial: holds(folders, folder, TRIAL_PAGE),
+      // Where a single folder below has them all, that one is better.
+      lieDeeper: layout.componentDir !== '' && components.some((name) => !holds(folders, folder, name)),
+    };
+  });
+  const [best] = held.sort((one, other) =>
+    compareRanks([other.shown, other.components.length], [one.shown, one.components.length]),
+  );
+  return best && best.components.length > 0 ? best : null;
+}
+
+/** The nearest above the components, unless another one is known to have their stories. */
+function storybookFor(folder: string, components: string[], storybooks: FoundStorybook[]): string | null {
+  const above = upwards(folder).flatMap((one) => storybooks.find((storybook) => storybook.folder === one) ?? []);
+  const showing = ({ stories }: FoundStorybook) => shownOf(stories, folder, components).length;
+  // Patterns that are put together by code lead to nothing here.
+  const near = above.find((storybook) => storybook.stories.length === 0 || showing(storybook) > 0);
+  const [best] = storybooks.filter((one) => showing(one) > 0).sort((one, other) => showing(other) - showing(one));
+  return (near ?? best ?? above[0])?.folder ?? null;
+}
+
+/** By folder, for all that have a `package.json`. */
+async function readFrameworks(projectRoot: string, folders: ProjectFolders): Promise<Map<string, Framework[]>> {
+  const packages = [...folders.keys()].filter((folder) => holds(folders, folder, 'package.json'));
+  const read = packages.map(async (folder) => {
+    const manifest = await readJsonLeniently(join(projectRoot, folder, 'package.json'));
+    const { dependencies, devDependencies, peerDependencies } = isRecord(manifest) ? manifest : {};
+    const namedIn = (...lists: unknown[]) =>
+      FRAMEWORKS.filter(([name]) => lists.some((list) => isRecord(list) && Object.hasOwn(list, name)));
+    const used = namedIn(dependencies, peerDependencies);
+    const tried = namedIn(devDependencies);
+    // Libraries for other frameworks have React for their Storybook.
+    const forStorybook = tried.length > 1 ? 'react' : null;
+    const named = used.length > 0 ? used : tried.filter(([name]) => name !== forStorybook);
+    return [folder, named.map(([, framework]) => framework)] as const;
+  });
+  return new Map(await Promise.all(read));
+}

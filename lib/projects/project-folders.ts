@@ -1,0 +1,64 @@
+/** What a project's folders hold. Paths are relative to the project, with "/"; its own is ".". */
+import { readdir } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+import type { ComponentEntry } from '../components/component-listing.ts';
+import { holdsStories } from '../components/grouped-components.ts';
+
+export type ProjectFolders = ReadonlyMap<string, ComponentEntry[]>;
+
+/** Output, and what is no part of a library's source. */
+const PASSED_OVER = new Set(
+  'node_modules dist es esm cjs umd build out coverage storybook-static public platforms __tests__ __mocks__'.split(
+    ' ',
+  ),
+);
+/** Someone may open a folder that holds half a disk. */
+const MAX_FOLDERS = 20_000;
+
+export async function readFolders(projectRoot: string): Promise<ProjectFolders> {
+  const folders = new Map<string, ComponentEntry[]>();
+  let open = ['.'];
+  while (open.length > 0 && folders.size < MAX_FOLDERS) {
+    const read = open.map(async (folder) => {
+      const entries = await readdir(join(projectRoot, folder), { withFileTypes: true }).catch(() => []);
+      const within = entries.map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory(), files: [] }));
+      folders.set(folder, within);
+      return within.flatMap(({ name, isDirectory }) =>
+        isDirectory && !name.startsWith('.') && !PASSED_OVER.has(name) ? posix.join(folder, name) : [],
+      );
+    });
+    open = (await Promise.all(read)).flat();
+  }
+  const namesIn = (folder: string) => folders.get(folder)?.map(({ name }) => name) ?? [];
+  for (const [folder, entries] of folders) {
+    for (const entry of entries) {
+      const own = posix.join(folder, entry.name);
+      // Many libraries keep a component's stories one folder further down.
+      entry.files = namesIn(own).flatMap((name) =>
+        name === 'stories' ? [name, ...namesIn(posix.join(own, name)).map((story) => `${name}/${story}`)] : name,
+      );
+    }
+  }
+  return folders;
+}
+
+export function holds(folders: ProjectFolders, folder: string, name: string): boolean {
+  return folders.get(folder)?.some((entry) => entry.name === name) ?? false;
+}
+
+/** What lies in the folders that may only sort components. One for components is no part of another. */
+export function sortingIn(folders: ProjectFolders, folder: string): Map<string, ComponentEntry[]> {
+  const names = folders.get(folder)?.flatMap(({ name }) => (/^components?$/i.test(name) ? [] : name)) ?? [];
+  const below = names.map((name) => {
+    const entries = folders.get(posix.join(folder, name)) ?? [];
+    return [name, entries.filter(({ files }) => holdsStories(files))] as const;
+  });
+  return new Map(below.filter(([, entries]) => entries.length > 0));
+}
+
+/** The folder itself and all above it, up to the project's. */
+export function upwards(folder: string): string[] {
+  return folder === '.' ? ['.'] : [folder, ...upwards(posix.dirname(folder))];
+}
+
+export const isInside = (folder: string, path: string) => folder === '.' || `${path}/`.startsWith(`${folder}/`);

@@ -1,0 +1,80 @@
+/** Which story files a project has, and which of its Storybooks shows them. Nothing of the project runs for it. */
+import { join, posix } from 'node:path';
+import { nameWords } from '../../common/components/component-names.ts';
+import { readTextFile } from '../files/atomic-file.ts';
+import { holds, isInside, type ProjectFolders } from './project-folders.ts';
+
+const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
+const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
+const MAIN_FILES = ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs'].map((ending) => `main.${ending}`);
+
+export interface StoryFile {
+  path: string;
+  /** Of the component that it shows, as far as the file's own name tells: "date-picker". */
+  name: string;
+  /** The component lies beside it. */
+  hasSource: boolean;
+}
+
+export interface FoundStorybook {
+  /** Holds `.storybook`. */
+  folder: string;
+  stories: StoryFile[];
+}
+
+export const isStoryFile = (name: string) => STORY.test(name);
+
+const spelled = (name: string) => nameWords(name).join('-');
+
+export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
+  return [...folders].flatMap(([folder, entries]) =>
+    entries.flatMap(({ name: file, isDirectory }): StoryFile[] => {
+      const name = file.replace(STORY, '');
+      if (isDirectory || name === file) return [];
+      const isApart = /^_*stor(ies|y)_*$/i.test(posix.basename(folder));
+      const home = isApart ? posix.dirname(folder) : folder;
+      const hasSource = [folder, home].some((one) =>
+        SOURCE_ENDINGS.some((ending) => holds(folders, one, `${name}.${ending}`)),
+      );
+      return [{ path: posix.join(folder, file), name: spelled(name), hasSource }];
+    }),
+  );
+}
+
+/** The components in a folder that any of the stories shows. */
+export function shownOf(stories: readonly StoryFile[], folder: string, components: readonly string[]): string[] {
+  const shown = new Set(
+    stories.flatMap(({ path, name, hasSource }) => {
+      if (isInside(folder, path)) return [name, ...posix.relative(folder, posix.dirname(path)).split('/').map(spelled)];
+      return hasSource ? [] : name;
+    }),
+  );
+  return components.filter((component) => shown.has(spelled(component)));
+}
+
+export async function findStorybooks(
+  projectRoot: string,
+  folders: ProjectFolders,
+  stories: readonly StoryFile[],
+): Promise<FoundStorybook[]> {
+  const owners = [...folders.keys()].filter((folder) => holds(folders, folder, '.storybook'));
+  return Promise.all(
+    owners.map(async (folder) => {
+      const texts = MAIN_FILES.map((file) => readTextFile(join(projectRoot, folder, '.storybook', file)));
+      const [main = ''] = (await Promise.all(texts.map((text) => text.catch(() => null)))).filter(Boolean) as string[];
+      const patterns = pathsIn(main).map((path) => posix.join(folder, '.storybook', path));
+      return { folder, stories: stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path))) };
+    }),
+  );
+}
+
+/** The patterns for stories can stand anywhere in the file. What else is quoted there leads to none. */
+function pathsIn(source: string): string[] {
+  const quoted = [...source.matchAll(/(["'`])([^\s"'`]*[/*][^\s"'`]*)\1/g)].map(([, , path = '']) => path);
+  return quoted.filter((path) => /[^./]/.test(path));
+}
+
+function leadsTo(pattern: string, path: string): boolean {
+  // Storybook takes "(a|b)" for "@(a|b)".
+  return isInside(pattern, path) || posix.matchesGlob(path, pattern.replace(/(?<![@!?*+])\(/g, '@('));
+}
