@@ -1,5 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { ShellFolders } from '../common/desktop/desktop-shell.ts';
+import { findBrowser, snapOf } from './find-browser.ts';
 
 /** The browser itself never connects to this port. */
 const NOWHERE = '127.0.0.1:9';
@@ -11,6 +13,13 @@ const NOWHERE = '127.0.0.1:9';
 export const NO_CALLS_HOME = [`--gaia-url=https://${NOWHERE}/`, `--component-updater=url-source=http://${NOWHERE}/`];
 
 type Preferences = Record<string, unknown>;
+
+/** Where the browser's own data lies between starts: a place that both the browser and the studio can write. */
+export function profileFolder({ home, userData }: Pick<ShellFolders, 'home' | 'userData'>): string {
+  const browser = findBrowser();
+  const snap = browser && snapOf(browser);
+  return snap ? join(home, 'snap', snap, 'common', 'Corvalen') : join(userData, 'browser');
+}
 
 /** Settles what the browser would otherwise offer or allow by itself. It must not be running. */
 export function prepareProfile(folder: string): void {

@@ -1,12 +1,13 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { type BrowserContext, chromium, errors, type Page } from 'playwright-core';
 import { NO_CALLS_HOME, prepareProfile } from './browser-profile.ts';
 import { displayOrExplain, hasX, NO_DISPLAY } from './display.ts';
-import { browserOrExplain, notABrowser } from './find-browser.ts';
+import { browserOrExplain, notABrowser, snapOf } from './find-browser.ts';
 import { WINDOW_CLASS_SWITCH } from './window-class.ts';
 
 /** A busy machine takes its time. Until then the user reads why there is no window yet. */
@@ -16,6 +17,9 @@ const PATIENCE_MS = 5000;
 const WINDOW_LIMIT_MS = 30_000;
 /** For a page to go by itself. One that hangs must not hold up quitting. */
 const LEAVING_LIMIT_MS = 2000;
+const AGAIN = 'try again, or set CORVALEN_BROWSER to another browser.';
+const NO_SNAP =
+  'It is a snap, which the system keeps out of many folders. Install Google Chrome, which is none, and start again.';
 const CLOSED = 'The browser was closed.';
 
 /** The browser behind the shell: it opens one page per window. */
@@ -64,6 +68,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
       handleSIGINT: false,
       handleSIGTERM: false,
       handleSIGHUP: false,
+      downloadsPath: join(options.profileFolder, 'Downloads'),
       // As the user's system has them.
       viewport: null,
       colorScheme: null,
@@ -231,12 +236,20 @@ function expectPages(context: BrowserContext) {
 async function explain(error: Error, path: string): Promise<string> {
   if (/Missing X server|cannot open display|ozone_platform/i.test(error.message)) return NO_DISPLAY;
   if (!(await isBrowser(path))) return notABrowser(path);
+  const [reason, nextStep] = whatHappened(error);
+  return `${path} ${reason}. ${snapOf(path) ? NO_SNAP : nextStep}`;
+}
+
+function whatHappened(error: Error): [reason: string, nextStep: string] {
   if (error instanceof errors.TimeoutError) {
-    return `${path} started and didn't answer. End what is left of it and try again, or set CORVALEN_BROWSER to another browser.`;
+    return ["started and didn't answer", `End what is left of it and ${AGAIN}`];
   }
+  // The launcher takes that for a profile in use, which it can't be: no second studio gets so far.
+  const locked = /Failed to create (.+)\/SingletonLock: (?!File exists)/.exec(error.message)?.[1];
+  if (locked) return [`can't write to ${locked}`, 'Change the rights of that folder and try again.'];
   // The browser's own last words, else the launcher's first.
   const words = error.message.match(/(?<=^\[pid=\d+\]\[err\] ).+/gm)?.at(-1) ?? error.message.split('\n')[0];
-  return `${path} did not start: ${words?.replace(/^browserType\.\w+: /, '')}`;
+  return [`did not start: ${words?.replace(/^browserType\.\w+: |\.$/g, '')}`, `Mend that and ${AGAIN}`];
 }
 
 async function isBrowser(path: string): Promise<boolean> {

@@ -1,5 +1,5 @@
-import { accessSync, constants, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { accessSync, constants, readFileSync, realpathSync, statSync } from 'node:fs';
+import { basename, delimiter, join } from 'node:path';
 
 const NAMES_ON_PATH = [
   'chromium',
@@ -43,7 +43,25 @@ export function findBrowser(): string | null {
     .split(delimiter)
     .filter(Boolean)
     .flatMap((folder) => NAMES_ON_PATH.map((name) => join(folder, name)));
-  return [...onPath, ...(USUAL_PLACES[process.platform] ?? [])].find(isExecutable) ?? null;
+  const installed = [...onPath, ...(USUAL_PLACES[process.platform] ?? [])].filter(isExecutable);
+  return installed.find((browser) => !snapOf(browser)) ?? installed[0] ?? null;
+}
+
+/**
+ * The snap that a browser comes from, or null. Ubuntu's Chromium is one: the system keeps it out of the home's hidden
+ * folders, and gives it a temporary folder of its own.
+ */
+export function snapOf(browser: string): string | null {
+  if (process.platform !== 'linux') return null;
+  try {
+    const program = realpathSync(browser);
+    // One program starts all snaps, and knows by the link's name which is meant.
+    if (basename(program) === 'snap') return basename(browser);
+    const script = statSync(program).size < 10_000 ? readFileSync(program, 'utf8') : '';
+    return /\/snap\/bin\/([\w-]+)/.exec(script)?.[1] ?? null;
+  } catch {
+    return null;
+  }
 }
 
 export function browserOrExplain(): string {

@@ -1,10 +1,10 @@
 import { mkdir } from 'node:fs/promises';
-import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { Frame, Page } from 'playwright-core';
 import type { DesktopShell, ShellFolders, ShellWindow, WindowOptions } from '../common/desktop/desktop-shell.ts';
 import { BridgeChannel } from './bridge-channel.ts';
 import { type Browser, joinBrowser, startBrowser } from './browser.ts';
+import { profileFolder } from './browser-profile.ts';
 import { askDesk } from './desk-layer.ts';
 import { manageDeveloperTools } from './developer-tools.ts';
 import { type AskUser, askFile, askFolder, askMessage, askSavePath } from './dialogs.ts';
@@ -210,7 +210,10 @@ export async function deskOf(window: ShellWindow): Promise<Frame> {
 
 async function openBrowser(options: ShellOptions, { blank, hostRules }: PageAddresses): Promise<Browser> {
   if (options.browser) return joinBrowser(options.browser);
-  const profileFolder = join(options.folders.userData, 'browser');
-  await mkdir(profileFolder, { recursive: true, mode: 0o700 });
-  return startBrowser({ profileFolder, blankPage: blank, hostRules, headless: options.headless ?? false });
+  return startBrowser({
+    profileFolder: profileFolder(options.folders),
+    blankPage: blank,
+    hostRules,
+    headless: options.headless ?? false,
+  });
 }

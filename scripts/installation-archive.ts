@@ -30,6 +30,8 @@ const SYSTEMS: Partial<Record<NodeJS.Platform, SystemNotes>> = {
     settings: '~/.loom-desk',
     data: '~/.config/Corvalen',
     more: `
+  ~/snap/<browser>/common/Corvalen
+                       its windows' data in place of the above, if their browser is a snap
   ~/.local/share/applications/corvalen.desktop
                        its entry in the menu of applications, from the first start on`,
     remove: ' and the menu entry',
