@@ -283,6 +283,33 @@ it('looks into the built-in location too where its own arrangement reads nothing
   });
 });
 
+it('takes any JSON document in a folder for tokens as design tools write it there, in either form', async () => {
+  const older = (value: string) => ({ bg: { value, type: 'color' }, text: { value: '{red}', type: 'color' } });
+  await project.lay({
+    'tokens/core.json': { red: { value: '#f00', type: 'color' }, blue: { value: '#00f', type: 'color' } },
+    'tokens/light.json': older('#fff'),
+    'tokens/dark.json': older('#000'),
+    'tokens/$metadata.json': { tokenSetOrder: ['core', 'light', 'dark'] },
+    'tokens/$themes.json': [{ id: 'light', selectedTokenSets: { light: 'enabled' } }],
+    'tokens/test/broken.json': { red: token('#f00') },
+    'data/colors.json': { red: token('#f00') },
+  });
+  const { proposals, recommended } = await buildImportProposal(project.root);
+  expect(recommended).toBe(true);
+  expect(proposals[0]?.config.tokens).toEqual({
+    brandDir: '',
+    layers: [
+      { id: 'core', file: 'core.json' },
+      { id: 'light', file: 'light.json' },
+    ],
+    modes: { contexts: ['light', 'dark'], layers: ['light'], file: '{mode}.json' },
+  });
+  await writeCorvalenConfig(project.root, proposals[0]?.yaml ?? '', []);
+  const { layers, overlays } = await readTokenLayers(project.root);
+  expect(Object.keys(layers)).toEqual(['core', 'light']);
+  expect(overlays?.dark?.light).toMatchObject({ bg: { $value: '#000' } });
+});
+
 it("leaves folders of brands in the built-in location the host repository's", async () => {
   await project.lay({ 'tokens/a/color.tokens.json': PALETTE, 'tokens/b/color.tokens.json': PALETTE });
   const { proposals } = await buildImportProposal(project.root);

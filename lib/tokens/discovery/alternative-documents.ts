@@ -1,7 +1,7 @@
 import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { COLOR_SCHEME_MODES } from '../../../common/tokens/token-layout.ts';
 import { type FileNaming, modeNaming } from './mode-naming.ts';
-import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
+import { layerNameOf } from './scan-token-trees.ts';
 import { readTreeDocuments, type TreeDocument } from './tree-documents.ts';
 
 /** In names of the document that the others are alternatives of, and of one that gives a whole system other values. */
@@ -123,19 +123,23 @@ function chooseModes(groups: Group[], documents: TreeDocument[], { layerFiles, s
   const [first] = named;
   if (!first) return null;
   const { contexts, pattern } = first.naming;
-  const alike = named.filter(({ naming }) => naming.pattern === pattern && `${naming.contexts}` === `${contexts}`);
+  const alike = named.filter(
+    ({ kept, naming }) =>
+      endingOf(kept) === endingOf(first.kept) && naming.pattern === pattern && `${naming.contexts}` === `${contexts}`,
+  );
   return {
     overlays: new Set(alike.flatMap(({ others }) => others)),
     layerIds: Object.fromEntries(alike.map(({ kept, naming }) => [kept.file, naming.layer])),
-    modes: { contexts, layers: alike.map(({ naming }) => naming.layer), file: `${pattern}${TOKEN_FILE_SUFFIX}` },
+    modes: { contexts, layers: alike.map(({ naming }) => naming.layer), file: pattern + endingOf(first.kept) },
   };
 }
 
 /** Where one pattern can't name them all, each way to name some. */
 function nameModes({ kept, others }: Group, taken: Set<string>): (Group & { naming: FileNaming })[] {
   const nameAll = (documents: TreeDocument[]) => {
+    const ending = endingOf(kept);
     // A document that is called `tokens.json` has no name of its own for a pattern.
-    if ([kept, ...documents].some(({ file }) => !file.endsWith(TOKEN_FILE_SUFFIX))) return [];
+    if (ending === '/tokens.json' || documents.some((document) => endingOf(document) !== ending)) return [];
     const naming = modeNaming(nameOf(kept), documents.map(nameOf), taken);
     return naming ? [{ kept, others: documents, naming }] : [];
   };
@@ -146,4 +150,5 @@ function nameModes({ kept, others }: Group, taken: Set<string>): (Group & { nami
 
 const isColorScheme = ({ contexts }: FileNaming) => contexts.some((mode) => COLOR_SCHEME_MODES.includes(mode));
 
-const nameOf = ({ file }: { file: string }) => file.slice(0, -TOKEN_FILE_SUFFIX.length);
+const nameOf = ({ file }: { file: string }) => layerNameOf(file);
+const endingOf = ({ file }: { file: string }) => file.slice(layerNameOf(file).length);

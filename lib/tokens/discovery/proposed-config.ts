@@ -1,7 +1,7 @@
 import { stringify } from 'yaml';
 import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { DEFAULT_BRAND, type TokenBuildCommand } from '../../../common/tokens/token-layout.ts';
-import { TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
+import { layerNameOf, TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 
 /** Brands that usually own a shared palette. */
 const DEFAULT_BRAND_HINTS = ['default', 'base', 'core', 'brand', 'light'];
@@ -39,7 +39,7 @@ export function proposeConfigForCandidate(candidate: TokenTreeCandidate, extras:
   };
 }
 
-function layerNames(file: string, id = file.slice(0, -TOKEN_FILE_SUFFIX.length)): { id: string; file?: string } {
+function layerNames(file: string, id = layerNameOf(file)): { id: string; file?: string } {
   return file === id + TOKEN_FILE_SUFFIX ? { id } : { id, file };
 }
 

@@ -1,6 +1,8 @@
 import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { readJsonLeniently } from '../../files/json-file.ts';
+import { tokensOf } from './tree-documents.ts';
 
 export interface ScanLimits {
   /** Directory levels below the root that are still entered. */
@@ -14,6 +16,11 @@ export const DEFAULT_SCAN_LIMITS: ScanLimits = { maxDepth: 10, maxEntries: 20_00
 
 export const TOKEN_FILE_SUFFIX = '.tokens.json';
 const PLAIN_DOCUMENT = 'tokens.json';
+const RESOLVER = 'resolver.json';
+
+/** There a file is no less a token document for being called "colors.json", as design tools write them. */
+const FOR_TOKENS = /(^|\/)(design-)?tokens(\/|$)/i;
+const FOR_TESTS = /(^|\/)(__\w+__|tests?|fixtures?)(\/|$)/i;
 
 /** Paths are relative to the root, with "/"; the root itself is "". */
 export interface DirectoryFindings {
@@ -61,6 +68,8 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
     scan.entriesScanned += entries.length;
     if (scan.entriesScanned > limits.maxEntries) scan.truncated = true;
 
+    const isForTokens = FOR_TOKENS.test(dir) && !FOR_TESTS.test(dir);
+    const unnamed: string[] = [];
     const findings: DirectoryFindings = { dir, tokenDocs: [], hasPlainDoc: false, resolver: false, children: [] };
     for (const entry of entries) {
       const path = childPath(dir, entry.name);
@@ -71,14 +80,17 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
         else if (scan.entriesScanned <= limits.maxEntries) queue.push({ dir: path, depth: depth + 1 });
       } else if (entry.isFile()) {
         if (isTokenDocument(entry.name)) findings.tokenDocs.push(entry.name);
-        else if (entry.name === 'resolver.json') findings.resolver = true;
-        else if (entry.name === PLAIN_DOCUMENT) findings.hasPlainDoc = true;
+        else if (entry.name === RESOLVER) findings.resolver = true;
+        else if (entry.name === PLAIN_DOCUMENT && !isTokensFolder(dir)) findings.hasPlainDoc = true;
+        else if (isForTokens && entry.name.endsWith('.json')) unnamed.push(entry.name);
         else if (entry.name.endsWith('.css')) {
           if (scan.cssFiles.length < limits.maxCssFiles) scan.cssFiles.push(path);
           else scan.truncated = true;
         }
       }
     }
+    const documents = await Promise.all(unnamed.map((name) => readJsonLeniently(join(root, dir, name))));
+    findings.tokenDocs.push(...unnamed.filter((_, index) => tokensOf(documents[index]).length > 0));
     findings.tokenDocs.sort();
     const { tokenDocs, hasPlainDoc, resolver, children } = findings;
     if (tokenDocs.length > 0 || hasPlainDoc || resolver || children.length > 0) {
@@ -87,6 +99,9 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
   }
   return scan;
 }
+
+/** In it a `tokens.json` is no layer of the folder's name. */
+export const isTokensFolder = (dir: string): boolean => /(^|\/)(design-)?tokens$/i.test(dir);
 
 /** The paths of all documents that can be layers, relative to the root. */
 export function documentsOf(scan: TokenTreeScan): string[] {
@@ -97,6 +112,11 @@ export function documentsOf(scan: TokenTreeScan): string[] {
 
 export function isTokenDocument(fileName: string): boolean {
   return fileName.endsWith(TOKEN_FILE_SUFFIX) && fileName.length > TOKEN_FILE_SUFFIX.length;
+}
+
+/** What a document is called after, without its ending; one called only `tokens.json` after its folder, if it has one. */
+export function layerNameOf(file: string): string {
+  return file.replace(/[./]tokens\.json$|\.json$/, '');
 }
 
 export function childPath(dir: string, name: string): string {

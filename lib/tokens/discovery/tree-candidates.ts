@@ -1,5 +1,5 @@
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
-import { type DirectoryFindings, TOKEN_FILE_SUFFIX, type TokenTreeScan } from './scan-token-trees.ts';
+import { type DirectoryFindings, layerNameOf, type TokenTreeScan } from './scan-token-trees.ts';
 
 /** Common names of layers, from the palette up. */
 const CASCADE_HINTS = [
@@ -113,7 +113,7 @@ export function scoreCandidate(candidate: Unscored): number {
 
 export function orderLayerFiles(files: string[]): string[] {
   const rank = (file: string) => {
-    const hint = CASCADE_HINTS.indexOf(file.slice(0, -TOKEN_FILE_SUFFIX.length).toLowerCase());
+    const hint = CASCADE_HINTS.indexOf(layerNameOf(file).toLowerCase());
     return hint === -1 ? CASCADE_HINTS.length : hint;
   };
   return [...files].sort((a, b) => rank(a) - rank(b) || a.localeCompare(b, 'en'));

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
-import { documentsOf, type TokenTreeScan } from './scan-token-trees.ts';
+import { documentsOf, isTokensFolder, type TokenTreeScan } from './scan-token-trees.ts';
 import { orderLayerFiles, scoreCandidate } from './tree-candidates.ts';
 import { danglingReferences, readTreeDocuments, type TreeDocument } from './tree-documents.ts';
 
@@ -35,8 +35,7 @@ export async function findWholeTree(
     const files = all
       .filter((path) => path.startsWith(inside))
       .map((path) => path.slice(inside.length))
-      // Such a layer bears the name of its folder.
-      .filter((path) => path !== 'tokens.json' && !BESIDE_THE_TREE.test(path));
+      .filter((path) => (path !== 'tokens.json' || isTokensFolder(top)) && !BESIDE_THE_TREE.test(path));
     if (files.length > MAX_DOCUMENTS) break;
     const read = await readTreeDocuments(root, {
       dir: top,
