@@ -14,6 +14,8 @@ export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
 export const FILES_BESIDE_UNIT = `${PROJECT_PREFIX}component-files`;
 /** A brand's fonts; its name follows. */
 export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
+/** Studios up to 0.1.0 have no place for units of such names. */
+export const isPassedOver = (name: string) => name === FILES_BESIDE_UNIT || name.startsWith(FONTS_PREFIX);
 export const PLATFORM_FILE = 'platform.yml';
 /** The file lies beside the library, so that no entry of the library may share its name. */
 export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;

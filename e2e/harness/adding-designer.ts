@@ -44,7 +44,7 @@ export class AddingDesigner {
   readonly #name: string;
   readonly #project: CloudProject;
   readonly #random: Random;
-  readonly #deletes: boolean;
+  readonly #isAmongAdding: boolean;
   /** Null on the shared copy. */
   #ownCopy: string | null = null;
   #made = 0;
@@ -54,14 +54,14 @@ export class AddingDesigner {
     copy: Awaited<ReturnType<typeof freshCopy>>,
     project: CloudProject,
     random: Random,
-    { deletes = true } = {},
+    { isAmongAdding = true } = {},
   ) {
     this.folder = copy.folder;
     this.#copy = copy;
     this.#name = name;
     this.#project = project;
     this.#random = random;
-    this.#deletes = deletes;
+    this.#isAmongAdding = isAmongAdding;
   }
 
   /** Adds, edits or deletes something. */
@@ -94,7 +94,8 @@ export class AddingDesigner {
         return this.#add(`tokens/default/${font}`);
       }
       default:
-        if (this.#random(3) > 0 || !this.#deletes || !(await this.#hasButton())) return this.#add(`docs/${own}.md`);
+        if (this.#random(3) > 0 || !this.#isAmongAdding || !(await this.#hasButton()))
+          return this.#add(`docs/${own}.md`);
         return this.#deleteButton();
     }
   }
@@ -104,7 +105,8 @@ export class AddingDesigner {
     await syncTokens(await this.#open());
     const { conflicts, pushed, pulled, heldBack } = await this.#copy.sync();
     for (const conflict of conflicts) {
-      const choice = this.#random(2) === 0 ? 'mine' : 'theirs';
+      // Beside somebody who edits components, "mine" would take from one what others have added to it.
+      const choice = this.#isAmongAdding && this.#random(2) === 0 ? 'mine' : 'theirs';
       await this.#copy.resolve(conflict, choice);
       // Of a component that is all of it.
       const own = [...this.added].filter((path) => path.startsWith(`${COMPONENTS}/${conflict.name}/`));

@@ -2,9 +2,13 @@
 import { fileURLToPath } from 'node:url';
 import { onTestFinished } from 'vitest';
 import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
+import { openCopy } from '../../lib/sync/copy.ts';
+import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
+import { syncTokens } from '../../lib/sync/token-sync.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { START } from './adding-designer.ts';
+import { freshCopy } from './cloud.ts';
 import { freshProject, type Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 import { StudioServices } from './studio-services.ts';
@@ -72,6 +76,32 @@ export async function designerWithTextStudio(cloud: CloudServer, project: CloudP
     projectKey: String(project.uuid),
   };
   return new OlderDesigner(folder, new TextStudio(folder.root, access), random);
+}
+
+/** Works in one folder with a text studio and with today's, now this one, now that one. */
+export async function designerWithBoth(cloud: CloudServer, project: CloudProject, random: Random) {
+  const today = await freshCopy(cloud, project, START, 'Both studios');
+  const text = new TextStudio(today.folder.root, today.config);
+  const open = () => openCopy(today.folder.root, today.config);
+  let isText = false;
+  const studio: OlderStudio<() => Promise<unknown>> = {
+    sync: async () => {
+      isText = random(2) === 0;
+      if (!isText) await syncTokens(await open());
+      const textEnd = isText ? await text.sync() : null;
+      if (textEnd) return { ...textEnd, conflicts: textEnd.conflicts.map((one) => () => text.resolve(one, 'theirs')) };
+      const end = await today.sync();
+      return { ...end, conflicts: end.conflicts.map((one) => () => today.resolve(one, 'theirs')) };
+    },
+    resolve: (decide) => decide(),
+    publish: async () => {
+      if (isText) return text.publish();
+      const copy = await open();
+      const ready = await readyForPublication(copy);
+      if (!('published' in ready)) await publishFolder(copy, ready);
+    },
+  };
+  return new OlderDesigner(today.folder, studio, random);
 }
 
 /** Runs from a checkout of another version. */

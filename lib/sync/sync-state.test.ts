@@ -47,7 +47,7 @@ test.each([
 });
 
 /** A branch that never heard of groups' own tokens asks for everything again, once. */
-const none = (cursor = '') => ({ cursor, ops: [], outbox: [] });
+const none = (cursor = '') => ({ cursor, ops: [], outbox: [], renderings: {} });
 
 test('a state from before platforms had names keeps every base, and from before branches all of its tokens', async () => {
   const slice = { cursor: 'c1', ops: [op('a')], outbox: [op('b')] };
@@ -74,7 +74,7 @@ test('a state from before platforms had names keeps every base, and from before 
       main: { ...slice, cursor: '', renderings: { '': { Button: base(2) } }, platform: 'react' },
       draft: { ...slice, cursor: '', renderings: { '': {} } },
     },
-    groupTokens: { main: none(), draft: none() },
+    passedOver: { main: none(), draft: none() },
   });
 
   const oldest = await freshProject({ [FILE]: { schemaVersion: 1, nodeId: 'one', hlc, ...slice } });
@@ -93,8 +93,8 @@ test('a save changes one branch and the bases of one platform, and leaves what i
   };
   const file = { schemaVersion: 3, nodeId: 'one', hlc, projectId: '7', configVersion: 5, ours: [1], branch: 'main' };
   const branches = { main, draft: { ...main, cursor: 'd' } };
-  const groupTokens = { main: none('m'), draft: none('d') };
-  const project = await freshProject({ [FILE]: { ...file, branches, groupTokens } });
+  const passedOver = { main: none('m'), draft: none('d') };
+  const project = await freshProject({ [FILE]: { ...file, branches, passedOver } });
   const react = at(project, { branch: 'draft', platform: 'react' });
   const state = react.load(newNode);
   // Saved meanwhile by another.
@@ -114,7 +114,7 @@ test('a save changes one branch and the bases of one platform, and leaves what i
         },
       },
     },
-    groupTokens: { ...groupTokens, draft: none('d2') },
+    passedOver: { ...passedOver, draft: none('d2') },
   });
   // From an index without a platform it is the owner that goes.
   at(project).save({ ...at(project).load(newNode), platform: undefined });

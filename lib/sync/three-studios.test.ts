@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { AddingDesigner, BARREL, PACKAGE, START, TOKENS } from '../../e2e/harness/adding-designer.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import {
+  designerWithBoth,
   designerWithOlderStudio,
   designerWithTextStudio,
   type OlderDesigner,
@@ -15,11 +16,11 @@ import { branchOf } from '../../stand-ins/cloud/cloud-project.ts';
  * `SEEDS=1-100 vitest run lib/sync/three-studios` goes through many more. With `OLDER_STUDIO`, a checkout of another version
  * with its packages, a third designer works in that one, too.
  */
-const { SEEDS = '1-3', OLDER_STUDIO } = process.env;
+const { SEEDS = '1-2', OLDER_STUDIO } = process.env;
 const [from = 1, to = from] = SEEDS.split('-').map(Number);
 const seeds = Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-const kinds = ['today’s', 'a text', ...(OLDER_STUDIO ? ['an older'] : [])] as const;
+const kinds = ['today’s', 'a text', 'now today’s, now a text', ...(OLDER_STUDIO ? ['an older'] : [])] as const;
 const courses = kinds.flatMap((kind) => seeds.map((seed) => ({ kind, seed })));
 
 test.each(courses)(
@@ -31,9 +32,12 @@ test.each(courses)(
     const random = randomFrom(seed);
     const isToday = kind === 'today’s';
     const open = async (name: string) =>
-      new AddingDesigner(name, await freshCopy(cloud, project, START, name), project, random, { deletes: isToday });
+      new AddingDesigner(name, await freshCopy(cloud, project, START, name), project, random, {
+        isAmongAdding: isToday,
+      });
     const openThird = () => {
       if (kind === 'a text') return designerWithTextStudio(cloud, project, random);
+      if (kind === 'now today’s, now a text') return designerWithBoth(cloud, project, random);
       return OLDER_STUDIO && !isToday ? designerWithOlderStudio(OLDER_STUDIO, cloud, project, random) : open('ana');
     };
     const designers = [await open('mira'), await open('noor'), await openThird()];

@@ -9,7 +9,7 @@ import { jsonRecord } from '../../../common/text/json-text.ts';
 import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
-import { type GroupTokenOps, withGroupTokens, withoutGroupTokens } from './group-tokens.ts';
+import { type PassedOver, withoutPassedOver, withPassedOver } from './passed-over.ts';
 
 export const SCHEMA_VERSION = 3;
 
@@ -127,14 +127,26 @@ export interface CopyNotes {
 
 /** Undefined for whatever can't be read: then nothing counts as synced yet, which costs a full pull. */
 export function readSyncFile(path: string): SyncFile | undefined {
-  const content = readRecord(path);
+  try {
+    const stamp = stampOf(statSync(path));
+    const known = lastRead.get(path);
+    if (known?.stamp === stamp) return known.file;
+    const file = fileFrom(jsonRecord(readFileSync(path, 'utf8')));
+    lastRead.set(path, { stamp, file });
+    return file;
+  } catch {
+    return undefined;
+  }
+}
+
+function fileFrom(content: Record<string, unknown> | null): SyncFile | undefined {
   if (!content || !filledText(content.nodeId)) return undefined;
   const { schemaVersion, nodeId, hlc, projectId, configVersion } = content;
   const carried = { schemaVersion: SCHEMA_VERSION, nodeId, hlc };
   const branch = filledText(content.branch) ?? DEFAULT_BRANCH;
   const slices = isRecord(content.branches) ? content.branches : {};
-  const { groupTokens, ...others } = content;
-  const apart = isRecord(groupTokens) ? (groupTokens as Record<string, GroupTokenOps>) : {};
+  const { passedOver, ...others } = content;
+  const apart = isRecord(passedOver) ? (passedOver as Record<string, PassedOver>) : {};
   switch (schemaVersion) {
     case SCHEMA_VERSION:
       return {
@@ -163,16 +175,13 @@ export function emptySlice(): BranchSlice {
 function eachSlice(
   slices: object,
   read: (slice: Record<string, unknown>) => object,
-  apart: Record<string, GroupTokenOps> = {},
+  apart: Record<string, PassedOver> = {},
 ): Record<string, BranchSlice> {
   const entries = Object.entries(slices).filter((entry): entry is [string, Record<string, unknown>] =>
     isRecord(entry[1]),
   );
   return Object.fromEntries(
-    entries.map(([name, slice]) => [
-      name,
-      withGroupTokens({ ...emptySlice(), ...read(slice) }, ownMember(apart, name)),
-    ]),
+    entries.map(([name, slice]) => [name, withPassedOver({ ...emptySlice(), ...read(slice) }, ownMember(apart, name))]),
   );
 }
 
@@ -183,7 +192,7 @@ function eachSlice(
 function withoutTaken(
   notes: Record<string, unknown>,
   slices: Record<string, unknown>,
-  apart: Record<string, GroupTokenOps>,
+  apart: Record<string, PassedOver>,
 ): Record<string, unknown> {
   const entries = Object.entries(notes).map(([name, note]) => {
     const { tokenDocuments, ...others } = fieldsOf(note);
@@ -205,11 +214,11 @@ function withRenderings({ cursor, ops, outbox, platform, components = {} }: Reco
 /** Takes no turn, as other files do: who changes this one reads, changes and writes without a pause for others. */
 export function writeSyncFile(path: string, file: SyncFile): void {
   const temporary = `${path}.tmp`;
-  const branches = Object.entries(file.branches).map(([name, slice]) => [name, withoutGroupTokens(slice)] as const);
+  const branches = Object.entries(file.branches).map(([name, slice]) => [name, withoutPassedOver(slice)] as const);
   const stored = {
     ...file,
     branches: Object.fromEntries(branches.map(([name, { slice }]) => [name, slice])),
-    groupTokens: Object.fromEntries(branches.map(([name, { apart }]) => [name, apart])),
+    passedOver: Object.fromEntries(branches.map(([name, { apart }]) => [name, apart])),
   };
   mkdirSync(dirname(path), { recursive: true });
   // A temporary file left by a crash may have another mode.
@@ -219,19 +228,8 @@ export function writeSyncFile(path: string, file: SyncFile): void {
   lastRead.delete(path);
 }
 
-/** The last content of each file. A pass asks for it many times, and with many tokens it takes long to parse. */
-const lastRead = new Map<string, { stamp: string; content: Record<string, unknown> | null }>();
-
-/** Whoever gets it changes nothing in it: others get the same. */
-function readRecord(path: string): Record<string, unknown> | null {
-  try {
-    const stamp = stampOf(statSync(path));
-    const known = lastRead.get(path);
-    if (known?.stamp === stamp) return known.content;
-    const content = jsonRecord(readFileSync(path, 'utf8'));
-    lastRead.set(path, { stamp, content });
-    return content;
-  } catch {
-    return null;
-  }
-}
+/**
+ * The last content of each file. A pass asks for it many times, and with many tokens it takes long to read. Whoever gets it
+ * changes nothing in it: others get the same.
+ */
+const lastRead = new Map<string, { stamp: string; file: SyncFile | undefined }>();

@@ -206,7 +206,7 @@ describe("a group's own token", () => {
   const START = { color: { $root: token('#00f'), red: token('#f00') } };
   /** As a studio leaves it that passes over such tokens, once it has heard of them all. */
   async function makeOlder({ project }: Designer, cursor: string): Promise<void> {
-    const { groupTokens, ...state } = await project.json('.corvalen/sync.json');
+    const { passedOver, ...state } = await project.json('.corvalen/sync.json');
     expect(JSON.stringify(state)).not.toContain('$root');
     for (const document of Object.values<Record<string, unknown>>(state.notes.main.tokenDocuments)) {
       delete document.hasGroupTokens;
