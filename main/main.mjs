@@ -15,7 +15,9 @@ try {
 } catch (error) {
   // All else the application tells by itself. Virus scanners take single files away.
   console.error(error);
-  const { tellOfFailure } = await import('./start-failure.ts');
-  await tellOfFailure(`A part of Corvalen is missing or damaged. Install it again.\n\n${error.message}`);
+  const goesBack = await import('./version-before.mjs').then((way) => way.startVersionBefore()).catch(() => false);
+  const { logStartFailure, tellOfFailure } = await import('./start-failure.ts');
+  if (goesBack) logStartFailure(`The version before starts instead.\n\n${error.message}`);
+  else await tellOfFailure(`A part of Corvalen is missing or damaged. Install it again.\n\n${error.message}`);
   process.exit(1);
 }

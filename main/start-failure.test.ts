@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { runProcess } from '../lib/process/run-process.ts';
+import { Installation } from '../lib/updates/installation.ts';
 import { APPLICATION_ROOT } from './folders.ts';
 import { logStartFailure, messageCommand } from './start-failure.ts';
 
@@ -24,15 +25,46 @@ test('a failed start is told with the first program that the desktop has', () =>
   expect(messageCommand('No browser', 'linux', { ...env, XDG_CURRENT_DESKTOP: 'KDE' })?.[0]).toBe('kdialog');
 });
 
+/** What a start needs to fail in good order, and no more. */
+const PARTS = ['main.mjs', 'version-before.mjs', 'start-failure.ts', 'folders.ts', '../lib/process/search-path.ts'];
+
+function writeBrokenRelease(release: string): void {
+  for (const part of PARTS) cpSync(join(APPLICATION_ROOT, 'main', part), join(release, 'main', part));
+}
+
 test('a start also tells of parts that are missing', async () => {
-  const parts = ['main/main.mjs', 'main/start-failure.ts', 'main/folders.ts', 'lib/process/search-path.ts'];
-  for (const part of parts) cpSync(join(APPLICATION_ROOT, part), join(folder, part));
+  writeBrokenRelease(folder);
   writeFileSync(join(folder, 'release.json'), '{}');
   writeFileSync(join(folder, 'zenity'), `#!/bin/sh\necho "$*" > '${folder}/told'\n`, { mode: 0o755 });
   const env = { PATH: `${folder}:/bin`, HOME: folder };
   const start = runProcess(process.execPath, [join(folder, 'main/main.mjs')], { env });
   await expect(start).rejects.toMatchObject({ code: 1 });
   await vi.waitFor(() => expect(readFileSync(join(folder, 'told'), 'utf8')).toMatch(/missing or damaged.*run\.ts/s));
+});
+
+test('an update that can’t be loaded gives way to the version before, until that one has started', async () => {
+  const [before, update] = ['1.3.0', '1.4.0'].map((version) => join(folder, 'versions', version)) as [string, string];
+  writeBrokenRelease(update);
+  writeFileSync(join(update, '.archive'), 'digest');
+  mkdirSync(join(before, 'main'), { recursive: true });
+  writeFileSync(
+    join(before, 'main', 'main.mjs'),
+    "import fs from 'node:fs'; fs.writeFileSync('started', process.argv[2]);",
+  );
+  const installation = new Installation(folder);
+  const start = () =>
+    runProcess(process.execPath, [join(update, 'main/main.mjs'), '--flag'], { cwd: folder, env: { HOME: folder } });
+
+  installation.activate('1.4.0', '1.3.0');
+  await expect(start()).rejects.toMatchObject({ code: 1 });
+  await vi.waitFor(() => expect(readFileSync(join(folder, 'started'), 'utf8')).toBe('--flag'));
+  expect(installation.current()).toBe('1.3.0');
+  expect(await installation.hasFailed('digest')).toBe(true);
+
+  installation.activate('1.4.0', '1.3.0');
+  await installation.keep('1.4.0');
+  await expect(start()).rejects.toMatchObject({ code: 1 });
+  expect(installation.current()).toBe('1.4.0');
 });
 
 test('its log lies elsewhere when its own place is what can’t be written', () => {

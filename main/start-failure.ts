@@ -10,7 +10,7 @@ const TITLE = 'Corvalen could not start';
 
 /** Notes why the application didn't start, and shows it to its user. Resolves when this process may end. */
 export async function tellOfFailure(reason: string): Promise<void> {
-  const log = logStartFailure(reason, applicationFolders().logs);
+  const log = logStartFailure(reason);
   // Started from a menu, there is nobody who reads what a program prints.
   if (existsSync(join(APPLICATION_ROOT, 'release.json')) && !process.stderr.isTTY)
     await showStartFailure(log ? `${reason}\n\nThis is also noted in ${log}.` : reason);
@@ -58,7 +58,7 @@ export function messageCommand(
 }
 
 /** Answers the log's path, or null where nothing can be written at all. */
-export function logStartFailure(reason: string, folder: string): string | null {
+export function logStartFailure(reason: string, folder = applicationFolders().logs): string | null {
   const line = `${new Date().toISOString()} ${TITLE}: ${reason}\n`;
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 });

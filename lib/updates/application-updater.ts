@@ -27,6 +27,7 @@ export async function setUpUpdater({ isPackaged, version, folders }: DesktopShel
     return log(`${installation.root} can't be changed by this user and is updated by its administrator`);
   }
   source = { by: 'itself', folder: installation.root };
+  await installation.keep(version).catch((error: Error) => log(`The way back stays: ${error.message}`));
   installation.tidy().catch((error: Error) => log(`What earlier updates left stays: ${error.message}`));
   const updates = new Updater({ version, installation, log, feed });
   closeAtQuit(() => updates.install());

@@ -14,6 +14,10 @@ const POINTER = 'current';
 const ORIGIN = '.archive';
 /** The running number of the newest statement that a feed has made here. */
 const STATEMENT = 'newest-statement';
+/** The version to go back to, until the newest has shown that it starts. With the next, `main/version-before.mjs` has it too. */
+const BEFORE = 'version-before';
+/** Holds the digest of the archive whose version couldn't be loaded. */
+const FAILED = 'failed-archive';
 /** Followed by the id of the process that fetches into it, since several users may share an installation. */
 const INCOMING = '.incoming-';
 /** On its way out. On Windows the move fails for a version that somebody runs. */
@@ -90,6 +94,11 @@ export class Installation {
     return (await readTextFile(join(this.versions, version, ORIGIN))) === sha512;
   }
 
+  /** Whether the version from this very archive couldn't be loaded here. */
+  async hasFailed(sha512: string): Promise<boolean> {
+    return (await readTextFile(join(this.root, FAILED))) === sha512;
+  }
+
   /** An empty folder for a version that is on its way. */
   async prepareIncoming(): Promise<string> {
     const incoming = this.incoming;
@@ -132,9 +141,15 @@ export class Installation {
     await rename(folder, join(this.versions, version));
   }
 
-  /** Without a wait, since the application may be about to end. */
-  activate(version: string): void {
+  /** Without a wait, since the application may be about to end. The version before is one that has started here. */
+  activate(version: string, before: string): void {
+    this.replace(BEFORE, before);
     this.replace(POINTER, `${version}\n`);
+  }
+
+  /** A version that runs needs no way back. */
+  async keep(version: string): Promise<void> {
+    if (this.current() === version) await rm(join(this.root, BEFORE), { force: true });
   }
 
   /**

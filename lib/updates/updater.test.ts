@@ -149,6 +149,7 @@ test.each<[string, () => Promise<unknown>, string, object?]>([
   ['a page in place of the feed', () => writeFile(join(feedFolder, feedName()), '<html>'), 'no release'],
   ['no connection', async () => {}, 'The release feed could not be reached.', { address: 'http://127.0.0.1:1' }],
   ['too small a disk', () => changeFeed({ unpackedSize: 1e15 }, key), 'The update needs 1,000,000,'],
+  ['an archive that failed here', () => failArchive(), 'Version 1.4.0 could not start here'],
   ['no feed', () => rm(join(feedFolder, feedName())), 'The release feed answered 404'],
 ])('%s changes nothing', async (_, spoil, sentence, feed) => {
   await publish('1.4.0');
@@ -208,6 +209,11 @@ test('what a killed update left goes, unless another user’s is under way', asy
   await new Installation(installed).tidy();
   expect(await readdir(versions)).toEqual([`.incoming-${process.pid}`, '1.3.0']);
 });
+
+async function failArchive(): Promise<void> {
+  const { files } = JSON.parse(await readFile(join(feedFolder, feedName()), 'utf8')) as UpdateInfo;
+  await writeFile(join(installed, 'failed-archive'), files[0]?.sha512 as string);
+}
 
 async function changeArchive(change: (bytes: Buffer) => Buffer): Promise<void> {
   const { files } = JSON.parse(await readFile(join(feedFolder, feedName()), 'utf8')) as UpdateInfo;

@@ -61,7 +61,7 @@ export class Updater {
   install(): void {
     if (this.ready === null) return;
     try {
-      this.options.installation.activate(this.ready);
+      this.options.installation.activate(this.ready, this.options.version);
       this.options.log(`Installed version ${this.ready}`);
     } catch (error) {
       this.options.log(`Version ${this.ready} was not installed: ${(error as Error).message}`);
@@ -120,6 +120,9 @@ export class Updater {
     const { version, files } = release;
     const file = files[0] as (typeof files)[0];
     try {
+      if (await installation.hasFailed(file.sha512)) {
+        throw new Error(`Version ${version} could not start here. This one stays until the next release.`);
+      }
       if (!(await installation.has(version, file.sha512))) {
         // Another archive under the same version is about to take its place.
         if (this.ready === version) this.ready = null;
