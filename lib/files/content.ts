@@ -37,9 +37,10 @@ export function remainderSha(bytes: Buffer): string {
 
 /** Whether a content is such a remainder: only there do both a character stand in that no text has, and a lost one. */
 export function isRemainder(content: Content): boolean {
-  if (!Buffer.from(content).includes('\ufffd') || (typeof content !== 'string' && !isUtf8(content))) return false;
+  if (typeof content !== 'string' && !isUtf8(content)) return false;
+  const text = String(content);
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these tell.
-  return /[\0-\x08\x0e-\x1f]/.test(String(content));
+  return text.includes('\ufffd') && /[\0-\x08\x0e-\x1f]/.test(text);
 }
 
 /** For the screens, which have no bytes. */

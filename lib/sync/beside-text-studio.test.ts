@@ -14,9 +14,11 @@ const LIBRARY = 'platforms/react/ds-lib';
 const BUTTON = `${LIBRARY}/src/components/Button`;
 const LOGO = `${BUTTON}/logo.png`;
 const TOKENS = 'tokens/default/primitive.tokens.json';
+const FONTS = 'tokens/default/fonts.json';
 const START = {
   'platforms/platforms.json': { active: 'react', platforms: ['react'] },
   'tokens/brands.json': { active: 'default', brands: ['default'] },
+  [FONTS]: { imports: [], faces: [] },
 };
 const COLORS = { color: { $root: { $value: '#00f' }, red: { $value: '#f00' } } };
 /** What a studio makes of it that reads it as text. */
@@ -113,7 +115,7 @@ test('a picture that nobody has sent whole is named until somebody does', async 
   writeUnit(project, 'Button', files);
   const mira = await studioOfToday();
   await mira.sync();
-  const damaged = [{ name: 'Button', message: expect.stringMatching(/^logo\.png is damaged.* puts it there again/) }];
+  const damaged = [{ name: 'Button', message: expect.stringMatching(/^logo\.png is damaged.* adds it again/) }];
   for (let pass = 0; pass < 2; pass += 1) expect(await mira.sync()).toMatchObject({ damaged, pushed: [] });
   await mira.draw(LOGO, picture());
   expect(await mira.sync()).not.toHaveProperty('damaged');
@@ -154,13 +156,17 @@ test('one folder may be worked on in both, one after the other', async () => {
   const older = await textStudio(mira.folder);
   for (let turn = 0; turn < 3; turn += 1) {
     const color = { ...COLORS.color, red: { $value: `#${turn}00` } };
-    await ana.folder.lay({ [card]: `ana ${turn}`, [TOKENS]: { color } });
+    const font = `fonts/${turn}.woff2`;
+    const fonts = { imports: [], faces: [{ family: 'Inter', sources: [{ path: font }] }] };
+    await ana.folder.lay({ [card]: `ana ${turn}`, [TOKENS]: { color }, [FONTS]: fonts });
+    await ana.folder.lay({ [`tokens/default/${font}`]: font });
     await comeToRest(ana, older);
     expect(await mira.folder.text(card)).toBe(`ana ${turn}`);
     await comeToRest(mira, ana);
     for (const studio of [mira, ana]) {
       expect(await studio.see(LOGO)).toEqual(picture());
       expect(await studio.folder.json(TOKENS)).toEqual({ color });
+      expect(await studio.folder.files('tokens/default/fonts')).toContain(`${turn}.woff2`);
     }
   }
 });

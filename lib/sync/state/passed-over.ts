@@ -5,6 +5,7 @@
 import type { ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isPassedOver } from '../../../common/sync/unit-names.ts';
 import { isGroupToken } from '../../../common/tokens/token-tree.ts';
+import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
 
 type Renderings = Record<string, Record<string, unknown>>;
 
@@ -68,4 +69,22 @@ export function withoutPassedOver<Slice extends KnownSlice>(slice: Slice): { sli
       renderings: unitsThat(true),
     },
   };
+}
+
+/** Where such a studio has been at work since, the documents may lack groups' own tokens that nobody has deleted. */
+export function notesWithPassedOver(
+  notes: Record<string, unknown>,
+  slices: Record<string, unknown>,
+  apart: Record<string, PassedOver>,
+): Record<string, unknown> {
+  const entries = Object.entries(notes).map(([name, note]) => {
+    const { tokenDocuments, ...others } = fieldsOf(note);
+    const { cursor } = fieldsOf(ownMember(slices, name));
+    if (!isRecord(tokenDocuments) || cursor === ownMember(apart, name)?.cursor) return [name, note];
+    const documents = Object.entries(tokenDocuments).map(([document, taken]) => {
+      return [document, { ...fieldsOf(taken), hasGroupTokens: false }];
+    });
+    return [name, { ...others, tokenDocuments: Object.fromEntries(documents) }];
+  });
+  return Object.fromEntries(entries);
 }

@@ -6,10 +6,10 @@ import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/compon
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
-import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
+import { isRecord, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
-import { type PassedOver, withoutPassedOver, withPassedOver } from './passed-over.ts';
+import { notesWithPassedOver, type PassedOver, withoutPassedOver, withPassedOver } from './passed-over.ts';
 
 export const SCHEMA_VERSION = 3;
 
@@ -153,7 +153,7 @@ function fileFrom(content: Record<string, unknown> | null): SyncFile | undefined
         ...others,
         branch,
         branches: eachSlice(slices, (slice) => slice, apart),
-        ...(isRecord(content.notes) && { notes: withoutTaken(content.notes, slices, apart) }),
+        ...(isRecord(content.notes) && { notes: notesWithPassedOver(content.notes, slices, apart) }),
       } as unknown as SyncFile;
     case 2:
       return { ...carried, projectId, configVersion, branch, branches: eachSlice(slices, withRenderings) } as SyncFile;
@@ -183,27 +183,6 @@ function eachSlice(
   return Object.fromEntries(
     entries.map(([name, slice]) => [name, withPassedOver({ ...emptySlice(), ...read(slice) }, ownMember(apart, name))]),
   );
-}
-
-/**
- * Where a studio that passes over groups' own tokens has been at work since, the documents may lack some that nobody has
- * deleted.
- */
-function withoutTaken(
-  notes: Record<string, unknown>,
-  slices: Record<string, unknown>,
-  apart: Record<string, PassedOver>,
-): Record<string, unknown> {
-  const entries = Object.entries(notes).map(([name, note]) => {
-    const { tokenDocuments, ...others } = fieldsOf(note);
-    const { cursor } = fieldsOf(ownMember(slices, name));
-    if (!isRecord(tokenDocuments) || cursor === ownMember(apart, name)?.cursor) return [name, note];
-    const documents = Object.entries(tokenDocuments).map(([document, taken]) => {
-      return [document, { ...fieldsOf(taken), hasGroupTokens: false }];
-    });
-    return [name, { ...others, tokenDocuments: Object.fromEntries(documents) }];
-  });
-  return Object.fromEntries(entries);
 }
 
 /** The bases of before belong to the history without a platform. Dropped, every unit would be pushed as new. */

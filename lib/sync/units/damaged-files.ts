@@ -36,7 +36,7 @@ export async function findWhole(
   files: readonly string[],
   { detail, version, download }: ComponentTransport,
 ): Promise<Record<string, Content>> {
-  const placeOf = (key: string) => JSON.stringify([name, head?.version, key, found.get(key)?.sha]);
+  const placeOf = (key: string) => JSON.stringify([name, head, key, found.get(key)?.sha]);
   const wanted = new Set(files.filter((key) => !lost.has(placeOf(key))));
   const whole: Record<string, Content> = {};
   for await (const manifest of manifests()) {

@@ -230,7 +230,7 @@ class UnitPass {
     const damaged = damagedFiles(unit).map((key) => ({
       name,
       platform,
-      message: `${key} is damaged, since an older studio has read it as text. Whoever has the original puts it there again, in an up-to-date studio.`,
+      message: `${key} is damaged, since an older version of Corvalen took it for text. Whoever has the original adds it again, in an up-to-date one.`,
     }));
     if (damaged.length > 0) this.#result.damaged = [...(this.#result.damaged ?? []), ...damaged];
     const isTold = (key: string) => leftBehind.some((file) => file.key === key);
