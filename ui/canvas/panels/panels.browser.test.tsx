@@ -315,6 +315,19 @@ test('a part of a value takes a token by key, and the element is read again unle
   expect(again).toHaveBeenCalledOnce();
 });
 
+test('a value can be changed only where there is a token for it', async () => {
+  const color = { line: { $type: 'color', $value: '#ddd' } };
+  const tokens = tokenIndex(tokenLayersOf({ layers: { base: {}, semantic: { color } } }));
+  const inspected = inspect([
+    declaration({ property: 'color', varName: '--color-line' }),
+    declaration({ property: 'fill', rawValue: '#ccc' }),
+  ]);
+  show('tokens', { inspected }, { tokenTools: { ...TOKEN_TOOLS, tokens } });
+  await expect.element(button('fill')).toBeVisible();
+  await expect.element(page.getByText('color', { exact: true })).toBeVisible();
+  expect(button('color').query()).toBeNull();
+});
+
 test('a value is followed to where it comes from in the mode that shows', async () => {
   const color = ($value: string) => ({ $type: 'color', $value });
   const base = { color: { ink: color('#111'), snow: color('#eee') } };

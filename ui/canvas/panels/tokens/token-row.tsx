@@ -27,6 +27,15 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
   const parts = varName === null ? literalParts(property, rawValue) : [];
   const edit = tools.edits.find(({ undone, places }) => !undone && places.join() === placeOf(declaration));
   const part = parts.length === 1 ? parts[0] : (picked ?? undefined);
+  const { tokens, componentName } = tools;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the parts follow from the declaration
+  const canChange = useMemo(
+    () =>
+      (varName === null ? parts : [undefined]).some(
+        (one) => suggestTokensForDeclaration(declaration, tokens, tools, componentName, one).length > 0,
+      ),
+    [declaration, tokens, componentName],
+  );
 
   const turn = (next: boolean) => {
     setIsOpen(next);
@@ -41,26 +50,35 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
         onChanged();
       },
     );
+  const name = (
+    <>
+      {pseudo && `${pseudo} `}
+      <code>{property}</code>
+      {sides && <span className="canvas-token-row__sides">{sides.join(', ')}</span>}
+    </>
+  );
   return (
     <li className="canvas-token-row">
       <div className="canvas-token-row__head">
-        <button
-          ref={opener}
-          type="button"
-          className="canvas-token-row__property"
-          aria-expanded={isOpen}
-          title={
-            varName === null
-              ? 'Tokenize: replace this hard-coded value with a token, on this element only'
-              : 'Point this element at a different token. Only this element changes; the token itself stays the same.'
-          }
-          onClick={() => turn(!isOpen)}
-        >
-          {pseudo && `${pseudo} `}
-          <code>{property}</code>
-          {sides && <span className="canvas-token-row__sides">{sides.join(', ')}</span>}
-          <Icon icon={Pencil} size="small" />
-        </button>
+        {canChange ? (
+          <button
+            ref={opener}
+            type="button"
+            className="canvas-token-row__property"
+            aria-expanded={isOpen}
+            title={
+              varName === null
+                ? 'Tokenize: replace this hard-coded value with a token, on this element only'
+                : 'Point this element at a different token. Only this element changes; the token itself stays the same.'
+            }
+            onClick={() => turn(!isOpen)}
+          >
+            {name}
+            <Icon icon={Pencil} size="small" />
+          </button>
+        ) : (
+          <span>{name}</span>
+        )}
         <span className="canvas-token-row__value">
           <Swatch value={resolved} />
           <span>{resolved}</span>
@@ -79,15 +97,10 @@ export function CanvasTokenRow({ declaration, tools, onChanged }: CanvasTokenRow
         )}
         {varName === null && (
           <Badge size="xx-small" variant="warning" className="canvas-token-row__literal">
-            Hard-coded · Tokenize
+            {canChange ? 'Hard-coded · Tokenize' : 'Hard-coded'}
           </Badge>
         )}
       </div>
-      {isOpen && varName === null && parts.length === 0 && (
-        <p className="canvas-panel__hint">
-          Nothing in <code>{rawValue}</code> is a colour or size a token could stand in for.
-        </p>
-      )}
       {isOpen && parts.length > 1 && !picked && <PartChooser rawValue={rawValue} parts={parts} onPick={setPicked} />}
       {isOpen && (varName !== null || part) && (
         <TokenChoice
