@@ -16,7 +16,11 @@ export default defineConfig(({ command }) => ({
   // As in releases, where the page server says so.
   ...(command === 'serve' && {
     html: { cspNonce: nonce },
-    server: { headers: { 'Content-Security-Policy': `script-src 'self' 'nonce-${nonce}'; object-src 'none'` } },
+    server: {
+      headers: {
+        'Content-Security-Policy': `script-src 'self' 'nonce-${nonce}'; object-src 'none'; frame-ancestors 'none'`,
+      },
+    },
   }),
   build: {
     outDir: '../dist',

@@ -29,6 +29,7 @@ const FOREIGN_PAGE = `<!doctype html>
   add('a', { href: unasked, target: '_blank' }).click();
   add('form', { action: unasked, target: '_blank' }).submit();
   add('iframe', {}).contentWindow.open(unasked);
+  add('iframe', { name: 'framed', src: 'http://corvalen.localhost/' });
   const save = (turn) => add('a', { href: 'data:,' + turn, download: 'unasked.txt' }).click();
   for (let turn = 0; turn < 10; turn++) setTimeout(save, turn * 100, turn);
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Y', ctrlKey: true, shiftKey: true, bubbles: true }));
@@ -99,6 +100,10 @@ test('a foreign page opens nothing and presses no key by itself, but its user do
   await foreign().locator('#field').press('Control+Shift+Y');
   await expect.poll(() => chosen.mock.calls).toHaveLength(1);
   expect(page.context().pages()).toHaveLength(1);
+});
+
+test('a foreign page can’t frame the interface', async () => {
+  await expect.poll(() => page.frame('framed')?.url()).toMatch(/^chrome-error:/);
 });
 
 test('a foreign page asks where to save only what its user has clicked for', async () => {

@@ -90,6 +90,8 @@ export async function startPageServer(options: PageServerOptions): Promise<PageS
 
 /** Whatever finds its way into a page of the interface as text stays text. Pictures, styles and frames come from anywhere. */
 const OWN_SCRIPTS_ONLY = "script-src 'self'; object-src 'none'; base-uri 'self'";
+/** A story could lay the interface invisibly under the user's clicks. */
+const UNFRAMED = "; frame-ancestors 'none'";
 
 export const bridgePath = (secret: string) => BRIDGE_PATH + secret;
 
@@ -102,10 +104,8 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
   // A name that an outside page has pointed at this computer must not read the interface's files.
   if (!hostname.endsWith('.localhost')) return refuse(response, 403);
   if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-  const path = fileFor(
-    hostname === options.deskHostname ? options.deskFolders : { '/': options.interfaceFolder },
-    request.url ?? '/',
-  );
+  const isDesk = hostname === options.deskHostname;
+  const path = fileFor(isDesk ? options.deskFolders : { '/': options.interfaceFolder }, request.url ?? '/');
   const found = path ? await stat(path).catch(() => null) : null;
   if (!path || !found?.isFile()) return refuse(response, 404);
 
@@ -117,7 +117,7 @@ async function serve(options: PageServerOptions, request: IncomingMessage, respo
     'Cache-Control': caching,
     ETag: tag,
     'X-Content-Type-Options': 'nosniff',
-    'Content-Security-Policy': OWN_SCRIPTS_ONLY,
+    'Content-Security-Policy': OWN_SCRIPTS_ONLY + (isDesk ? '' : UNFRAMED),
   };
   if (request.headers['if-none-match'] === tag) {
     response.writeHead(304, headers).end();

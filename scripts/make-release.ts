@@ -31,7 +31,12 @@ const out = resolve(values.out);
 const feedFolder = join(out, 'feed');
 
 if (values['return-to']) {
-  returnToRelease(feedFolder, signingKey(values.key), values['return-to']);
+  try {
+    returnToRelease(feedFolder, signingKey(values.key), values['return-to']);
+  } catch (error) {
+    console.error((error as Error).message);
+    process.exit(1);
+  }
   console.log(`The feed names ${values['return-to']} again. To be served at ${feed}: ${feedFolder}`);
   process.exit();
 }
