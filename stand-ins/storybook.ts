@@ -15,8 +15,8 @@ export interface Behaviour {
   delay?: number;
   /** A file without which it doesn't go on to take its port. */
   waitsFor?: string;
-  /** As when its port is taken right after it has looked. */
-  endsWithoutPort?: boolean;
+  /** The first time, its port is taken right after it has looked, and free again once it has ended. */
+  losesPort?: boolean;
 }
 
 const {
@@ -24,7 +24,7 @@ const {
   ignoresSignals,
   delay = 0,
   waitsFor,
-  endsWithoutPort,
+  losesPort,
 }: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
 let port = Number(process.argv[process.argv.indexOf('-p') + 1]);
 const story = { title: 'Components/Button', importPath: './src/components/Button/Button.stories.tsx' };
@@ -37,6 +37,11 @@ if (ignoresSignals) process.on('SIGTERM', () => {});
 process.stdout.write('\u001b[90m┌\u001b[39m  storybook v10.0.0\n');
 await wait(delay);
 while (waitsFor && !existsSync(waitsFor)) await wait(20);
+if (losesPort && !existsSync('lost')) {
+  writeFileSync('lost', '');
+  createServer().listen(port, '127.0.0.1', () => createServer().listen(port, '127.0.0.1'));
+  await new Promise(() => {});
+}
 if (exitCode !== undefined) {
   process.stdout.write('■  Error: Unable to index ./src/Broken.stories.tsx\n│  at getIndex (index.js:1:1)\n');
   process.exit(exitCode);
@@ -60,8 +65,7 @@ const server = createServer(({ url }, response) => {
     ? response.end('<body class="sb-show-main"><div id="storybook-root"><button>Save</button></div>')
     : response.end('<title>Storybook</title><iframe src="/iframe.html"></iframe>');
 });
-server.on('error', (error) => {
-  if (endsWithoutPort) throw error;
+server.on('error', () => {
   port += 1;
   server.listen(port, '127.0.0.1');
 });

@@ -6,7 +6,7 @@ export interface StorybookState {
   status: StorybookStatus;
   /** What the server's child was started for; null without one. */
   platformId: string | null;
-  /** Where it serves, when it isn't where `platform.yml` says: another program had the usual port. */
+  /** Where it serves since its last start. `platform.yml` may say otherwise by now, or another program had that port. */
   address?: string;
   /** Oldest first. An entry is what was read at once, so that it may hold several lines or a part of one. */
   logs: string[];

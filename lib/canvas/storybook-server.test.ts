@@ -42,7 +42,8 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
   const { port, start } = await projectOf();
   await start();
   await becomes('running');
-  expect(events).toContainEqual({ type: 'status', status: 'running', platformId: 'react' });
+  const address = `http://localhost:${port}/`;
+  expect(events).toContainEqual({ type: 'status', status: 'running', platformId: 'react', address });
   await vi.waitFor(() => expect(log()).toContain(`- Local:   http://localhost:${port}/   │\n`));
   expect(log()).toContain('Warning: token build failed — components may be unstyled\n');
   expect(log()).toContain('\n┌  storybook v10.0.0\n');
@@ -158,24 +159,30 @@ test('takes the next free port where a stranger has the usual one', async () => 
   expect(getStorybookState().address).toBeUndefined();
 });
 
-test.each(['ends', 'moves'])(
-  'a port that is taken while Storybook starts, which then %s, costs no more than another one',
-  async (reaction) => {
-    const behaviour = { port: 6006, waitsFor: 'taken', endsWithoutPort: reaction === 'ends' };
-    const project = await projectWithStorybook({ react: behaviour });
-    await startStorybook(project.at('platforms'), 'react');
-    const port = Number(URL.parse(getStorybookState().address ?? '')?.port ?? 6006);
-    const stranger = createServer();
-    await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
-    onTestFinished(() => void stranger.close());
-    await project.lay({ [`${LIBRARY}/taken`]: '' });
-    await becomes('running');
-    const { address = '' } = getStorybookState();
-    expect(Number(new URL(address).port)).toBeGreaterThan(port);
-    expect(await isListening(Number(new URL(address).port))).toBe(true);
-    expect(statuses()).not.toContain('error');
-  },
-);
+test('a port that is taken while Storybook starts costs no more than another one', async () => {
+  const project = await projectWithStorybook({ react: { port: 6006, waitsFor: 'taken' } });
+  await startStorybook(project.at('platforms'), 'react');
+  const port = Number(URL.parse(getStorybookState().address ?? '')?.port);
+  const stranger = createServer();
+  await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
+  onTestFinished(() => void stranger.close());
+  await project.lay({ [`${LIBRARY}/taken`]: '' });
+  await movesOnFrom(port);
+});
+
+test('nor does one that is free again by the time Storybook has ended for it', async () => {
+  const project = await projectWithStorybook({ react: { port: 6006, losesPort: true } });
+  await startStorybook(project.at('platforms'), 'react');
+  await movesOnFrom(Number(URL.parse(getStorybookState().address ?? '')?.port));
+});
+
+async function movesOnFrom(port: number): Promise<void> {
+  await becomes('running');
+  const { address = '' } = getStorybookState();
+  expect(Number(new URL(address).port)).toBeGreaterThan(port);
+  expect(await isListening(Number(new URL(address).port))).toBe(true);
+  expect(statuses()).not.toContain('error');
+}
 
 test("names the library's own Storybook that runs in a terminal", async () => {
   const { project, port, start } = await projectOf();

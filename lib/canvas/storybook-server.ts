@@ -8,7 +8,7 @@ import {
   type StorybookEvent,
   type StorybookState,
 } from '../../common/canvas/storybook.ts';
-import { mayMoveStorybook, storybookPort } from '../../common/canvas/storybook-address.ts';
+import { mayMoveStorybook, storybookBaseUrl, storybookPort } from '../../common/canvas/storybook-address.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
@@ -126,6 +126,7 @@ class StorybookServer {
     const holder = await portHolder(usualPort);
     if (signal.aborted) return;
     let port = usualPort;
+    let address = storybookBaseUrl(conventions);
     if (holder) {
       const { pid, program } = holder;
       if (pid !== null && (await runsIn(pid, cwd))) {
@@ -140,8 +141,9 @@ class StorybookServer {
           `Port ${port} is taken by ${program}${pid ? ` (process ${pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
         );
       port = other;
-      this.#state.address = `http://localhost:${port}`;
+      address = `http://localhost:${port}`;
     }
+    this.#state.address = address;
 
     await renewStorybookConfig(cwd).catch(() => {});
     this.#setStatus('starting');
@@ -182,7 +184,9 @@ class StorybookServer {
       child.once('close', async (code) => {
         // Ended from here: nobody asks why.
         if (this.#child !== child) return;
-        const isTaken = mayMove && this.#state.status === 'starting' && !(await isPortFree(port));
+        // By now the port may be free again.
+        const wasTaken = new RegExp(`EADDRINUSE.*:${port}\\b`).test(this.#state.logs.join(''));
+        const isTaken = mayMove && this.#state.status === 'starting' && wasTaken;
         const next = isTaken ? await freePortAfter(port) : null;
         if (this.#child !== child) return;
         if (next !== null) {

@@ -23,6 +23,7 @@ let isFollowed: boolean;
 let tellOfStorybook: (event: StorybookEvent) => void;
 
 beforeEach(async () => {
+  platforms.set({ storybook: { platformId: null } });
   active = 'react';
   answers = {
     listPlatforms: () => listOf(active),
@@ -88,9 +89,25 @@ test('a switch has happened for its caller, also when Storybook’s start has th
 
 test('an address that was changed in the file counts from the next start of Storybook', async () => {
   followStorybookStarts();
-  answers.getPlatformConventions = () => ({ id: active, yaml: 'storybook: { baseUrl: "http://localhost:7007" }' });
-  tellOfStorybook({ type: 'status', status: 'starting', platformId: null });
-  await vi.waitFor(() => expect(storybookPort(platforms.get().conventions)).toBe(7007));
+  const serves = (status: 'starting' | 'running', port: number) =>
+    tellOfStorybook({
+      type: 'status',
+      status,
+      platformId: status === 'running' ? active : null,
+      address: `http://localhost:${port}`,
+    });
+  const change = (port: number) => {
+    answers.getPlatformConventions = () => ({ id: active, yaml: `storybook: { baseUrl: "http://localhost:${port}" }` });
+  };
+  serves('running', 6006);
+  change(7007);
+  await loadPlatforms();
+  expect(knownStorybookUrl(platforms.get())).toBe('http://localhost:6006');
+  change(8008);
+  serves('starting', 8008);
+  await vi.waitFor(() => expect(storybookPort(platforms.get().conventions)).toBe(8008));
+  serves('running', 8008);
+  expect(knownStorybookUrl(platforms.get())).toBe('http://localhost:8008');
 });
 
 test('a mistake in the file changes no address, and nobody goes by the default one instead', async () => {

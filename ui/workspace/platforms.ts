@@ -1,3 +1,4 @@
+import type { StorybookState } from '../../common/canvas/storybook.ts';
 import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import type { LibrarySearch } from '../../common/platforms/found-library.ts';
@@ -25,8 +26,8 @@ interface Platforms {
   /** Teammates have the project too. */
   isInCloud: boolean;
   remote: RemotePlatforms | null;
-  /** Where Storybook serves now, when it isn't where the file says. */
-  storybookAddress: string | null;
+  /** Where Storybook serves since its last start, which the file may say otherwise by now. */
+  storybook: Pick<StorybookState, 'address' | 'platformId'>;
 }
 
 export const platforms = createStore<Platforms>({
@@ -39,7 +40,7 @@ export const platforms = createStore<Platforms>({
   found: { library: null },
   isInCloud: false,
   remote: null,
-  storybookAddress: null,
+  storybook: { platformId: null },
 });
 
 const turn = createTurns();
@@ -86,8 +87,10 @@ async function readPlatforms(): Promise<void> {
 }
 
 /** Where the active platform's Storybook is served; null while that would be a guess. */
-export function knownStorybookUrl({ storybookAddress, ...read }: Platforms): string | null {
-  if (storybookAddress !== null) return storybookAddress;
+export function knownStorybookUrl({ active, storybook, ...read }: Platforms): string | null {
+  // The one of the platform before may run for a while yet.
+  const isOthers = storybook.platformId !== null && storybook.platformId !== active;
+  if (storybook.address !== undefined && !isOthers) return storybook.address;
   return read.conventionsProblem && !read.conventionsText ? null : storybookBaseUrl(read.conventions);
 }
 
@@ -97,7 +100,8 @@ export function knownStorybookUrl({ storybookAddress, ...read }: Platforms): str
  */
 export function followStorybookStarts(): Unsubscribe | undefined {
   if (!isDesktopShell()) return;
-  const take = ({ address = null }: { address?: string | null }) => platforms.set({ storybookAddress: address });
+  const take = ({ address, platformId }: Platforms['storybook']) =>
+    platforms.set({ storybook: { platformId, ...(address && { address }) } });
   getStorybookStatus()
     .then(take)
     .catch(() => {});
