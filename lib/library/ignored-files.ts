@@ -81,6 +81,13 @@ export class FolderRules {
     return keys.sort();
   }
 
+  /** The content directly in a folder, by its names. */
+  filesIn(folder: string): string[] {
+    const chain = this.chainFor(folder);
+    const names = entriesOf(folder).flatMap((entry) => (entry.isFile() ? [entry.name] : []));
+    return names.filter((name) => !this.ignores(chain, join(folder, name), false)).sort();
+  }
+
   /** Whether a file would be found by whoever walks down to it from a folder. */
   reaches(folder: string, key: string): boolean {
     let chain = this.chainFor(folder);

@@ -55,13 +55,6 @@ export function componentUnits(
     return links.map(({ name }) => name).filter((name) => entriesOf(join(base, name)).length > 0);
   };
 
-  const flatKeys = (folder: string, dirName: string) => {
-    const chain = rules.chainFor(folder);
-    const files = entriesOf(folder).filter((entry) => entry.isFile());
-    const names = files.map((entry) => entry.name).filter((name) => !rules.ignores(chain, join(folder, name), false));
-    return flatComponentFiles(conventions, names, dirName);
-  };
-
   return {
     list: () => [
       ...namesIn(componentsDir),
@@ -83,7 +76,9 @@ export function componentUnits(
         name,
         folder,
         keys: () => {
-          const keys = isFlat ? flatKeys(folder, dirName) : rules.keysBelow(folder);
+          const keys = isFlat
+            ? flatComponentFiles(conventions, rules.filesIn(folder), dirName)
+            : rules.keysBelow(folder);
           // Some systems allow a backslash in a name, which on others leads elsewhere.
           keys.forEach(requirePath);
           return keys;

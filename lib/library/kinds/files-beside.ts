@@ -14,14 +14,14 @@ import { holdsFiles, LeftOutError, type UnitPlace } from '../unit-place.ts';
  */
 export function filesBeside(componentsDir: string, conventions: PlatformConventions, rules: FolderRules): UnitKind {
   const isFlat = isFlatComponentLayout(conventions);
-  const isLoose = (key: string) => (isFlat ? matchComponentFile(conventions, key) === null : !key.includes('/'));
+  const isBeside = (key: string) => (isFlat ? matchComponentFile(conventions, key) === null : !key.includes('/'));
   const unit: UnitPlace = {
     name: FILES_BESIDE_UNIT,
     folder: componentsDir,
-    keys: () => rules.keysBelow(componentsDir).filter(isLoose),
+    keys: () => (isFlat ? rules.keysBelow(componentsDir).filter(isBeside) : rules.filesIn(componentsDir)),
     pathFor: (key) => {
       const path = manifestKeyPath(componentsDir, key);
-      if (path === null || !isLoose(key) || basename(key).startsWith('.')) {
+      if (path === null || !isBeside(key) || basename(key).startsWith('.')) {
         throw new LeftOutError(`Refusing a file that doesn’t lie beside the components: ${key}`);
       }
       return rules.reaches(componentsDir, key) ? path : null;

@@ -5,11 +5,12 @@ import { inParallel } from '../../../common/values/in-parallel.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
 import { blobSha } from '../../files/content.ts';
 import type { Library } from '../../library/library.ts';
-import { isSameAs, manifestOf } from '../../library/unit-content.ts';
+import { holds, isSameAs, manifestOf, type Reading } from '../../library/unit-content.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
+import type { FoundSpec } from '../../library/unit-specs.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import { makeBase, type UnitState } from './unit-decision.ts';
+import { type Head, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
@@ -36,11 +37,15 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
   const { index, platform, isNamed, transport, library } = given;
   assertOwnPlatform(index.load(), platform, isNamed);
   const { components, unreadable } = await transport.list();
-  const lacking = await inParallel(FILES_AT_ONCE, components, async (head) => {
-    const here = lookLeniently(() => library.files.look(head.name));
-    return lackingHere(head, here, await library.specs.look(head.name));
+  const heads = new Map(components.map((head) => [head.name, head]));
+  const names = [...new Set([...heads.keys(), ...library.files.list()])];
+  const lacking = await inParallel(FILES_AT_ONCE, names, async (name) => {
+    const head = heads.get(name);
+    const here = lookLeniently(() => library.files.look(name));
+    const spec = await library.specs.look(name);
+    await keepWhatGives(given, name, { head, here, spec });
+    return head ? lackingHere(head, here, spec) : [];
   });
-  await keepWhatGives(given, components);
   const contents = await fetchContents(lacking.flat(), transport.download, given.onProgress);
 
   return async (now = library) => {
@@ -115,17 +120,14 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
 }
 
 /** Whoever comes back needs it again. */
-async function keepWhatGives({ projectRoot, library }: PlatformCopy, heads: readonly RemoteComponent[]): Promise<void> {
-  const { files, specs } = library;
-  const manifests = new Map(heads.map(({ name, manifest }) => [name, manifest]));
-  await inParallel(FILES_AT_ONCE, files.list(), async (name) => {
-    const spec = await specs.read(name);
-    const here = lookLeniently(() => files.look(name));
-    const isSame = !here || isSameAs(here, manifests.get(name) ?? {});
-    for (const text of [...(isSame ? [] : Object.values(files.read(name))), ...(spec === null ? [] : [spec])]) {
-      keepContent(projectRoot, blobSha(text), text);
-    }
-  });
+async function keepWhatGives(
+  { projectRoot, library: { files, specs } }: PlatformCopy,
+  name: string,
+  { head, here, spec }: { head: Head | undefined; here: Reading | undefined; spec: FoundSpec | null },
+): Promise<void> {
+  const texts = here && !isSameAs(here, head?.manifest ?? {}) ? Object.values(files.read(name)) : [];
+  if (spec && !holds(spec, head?.specSha)) texts.push((await specs.read(name)) ?? '');
+  for (const text of texts) keepContent(projectRoot, blobSha(text), text);
 }
 
 function lookLeniently<Found>(look: () => Found): Found | undefined {
