@@ -52,7 +52,8 @@ const shell = await openDesktopShell({
 const application = await startApplication(shell, { minimumSplash: 0 });
 try {
   const page = pageOf(application.window);
-  await page.waitForFunction(() => 'bench' in window);
+  // While the splash covers it, the page draws no frames.
+  await page.waitForFunction(() => 'bench' in window, undefined, { polling: 100 });
   const bench = await page.evaluateHandle(() => (window as unknown as { bench: BenchPage }).bench);
   const ask = (history: string) => bench.evaluate((page, text) => page.ask(text), history);
 
@@ -88,7 +89,7 @@ process.exit();
 
 function firstWordOf(address: string): Promise<number> {
   const start = performance.now();
-  const body = JSON.stringify({ stream: true, messages: [{ role: 'user', content: HISTORY }] });
+  const body = JSON.stringify({ model: 'm', stream: true, messages: [{ role: 'user', content: HISTORY }] });
   return new Promise((resolve, reject) => {
     const asked = request(address, { method: 'POST', headers: { authorization: 'Bearer k' } }, (response) => {
       let text = '';
@@ -96,6 +97,7 @@ function firstWordOf(address: string): Promise<number> {
         text += piece;
         if (/"content":"\w/.test(text)) resolve(performance.now() - start);
       });
+      response.on('end', () => reject(new Error(`The provider has said nothing: ${text}`)));
     });
     asked.on('error', reject).end(body);
   });
