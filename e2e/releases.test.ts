@@ -78,6 +78,25 @@ test('work goes from a question over a copy and its review to everyone', async (
   await press('Check now');
   await page.getByText('Approved').first().waitFor();
   await shoot('approved');
+  const add = async () => {
+    await press('Add to shared copy…');
+    await page.getByText('v1 → v').or(page.getByText('v2 → v')).waitFor();
+    await shoot('confirm');
+    await press('Add for everyone');
+  };
+
+  // Without a working agent the designer chooses, or leaves all as it is.
+  const { mood } = model;
+  model.mood = { kind: 'refusing', answer: { status: 401 } };
+  await add();
+  const settling = page.getByRole('dialog', { name: 'Which version of Button stays?' });
+  await settling.getByRole('button', { name: 'View the shared copy' }).click();
+  await settling.getByText('plain, and round').waitFor();
+  await shoot('settling');
+  await settling.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByText("The agent didn't finish combining 'Button'").waitFor();
+  model.mood = mood;
+
   model.script.push(
     { calls: [{ name: 'read_component', input: { name: 'Button' } }] },
     {
@@ -87,10 +106,7 @@ test('work goes from a question over a copy and its review to everyone', async (
     },
     { text: 'Both are in it.' },
   );
-  await press('Add to shared copy…');
-  await page.getByText('v1 → v').or(page.getByText('v2 → v')).waitFor();
-  await shoot('confirm');
-  await press('Add for everyone');
+  await add();
   await page.getByText('Done — "Calmer buttons" is now in the shared copy, and you\'re back on it.').waitFor();
   await shoot('added');
 

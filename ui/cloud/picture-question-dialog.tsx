@@ -4,23 +4,23 @@ import type { FileChoice } from '../../common/sync/components.ts';
 import { Button, Modal } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { FileChoices } from './conflicts/file-choices.tsx';
-import { answerPictures, pictureQuestion } from './picture-question.ts';
+import { pictureQuestion } from './picture-question.ts';
 
 export function PictureQuestionDialog() {
-  const units = useStore(pictureQuestion, (now) => now.units);
+  const units = useStore(pictureQuestion.state, (now) => now.asked) ?? [];
   const [choices, setChoices] = useState<readonly FileChoice[]>(() => units.map(() => ({})));
   return (
     <Modal
       open
       title="Which pictures stay?"
       closeLabel="Close"
-      onOpenChange={() => answerPictures(null)}
+      onOpenChange={() => pictureQuestion.answer(null)}
       footer={
         <>
-          <Button variant="secondary" onClick={() => answerPictures(null)}>
+          <Button variant="secondary" onClick={() => pictureQuestion.answer(null)}>
             Cancel
           </Button>
-          <Button onClick={() => answerPictures(choices)}>Go on</Button>
+          <Button onClick={() => pictureQuestion.answer(choices)}>Go on</Button>
         </>
       }
     >

@@ -5,6 +5,7 @@ import { syncProjectSnapshot } from '../bridge/cloud-projects.ts';
 import { followCloud } from '../cloud/background-sync.ts';
 import { cloudSync } from '../cloud/cloud-sync.ts';
 import { pictureQuestion } from '../cloud/picture-question.ts';
+import { versionQuestion } from '../cloud/version-question.ts';
 import { lazily } from '../store/lazily.tsx';
 import { useStore } from '../store/store.ts';
 import { followWorkOrders } from '../work-orders/work-orders.ts';
@@ -24,6 +25,9 @@ const BranchQuestionDialog = lazily(async () => (await import('../branches/branc
 const PictureQuestionDialog = lazily(
   async () => (await import('../cloud/picture-question-dialog.tsx')).PictureQuestionDialog,
 );
+const VersionQuestionDialog = lazily(
+  async () => (await import('../cloud/version-question-dialog.tsx')).VersionQuestionDialog,
+);
 const PlanDialogs = lazily(async () => (await import('../agent/plan-review.tsx')).PlanDialogs);
 const LibraryOfferDialog = lazily(async () => (await import('./pickers/library-offer-dialog.tsx')).LibraryOfferDialog);
 const StatusChips = lazily(async () => (await import('./status-chips.tsx')).StatusChips);
@@ -33,7 +37,8 @@ const UpdateBanner = lazily(async () => (await import('./updates/update-banner.t
 /** What stands around the pages once there is a project. */
 export function Frame() {
   const hasConflictsOpen = useStore(cloudSync, (now) => now.isDialogOpen);
-  const hasPictures = useStore(pictureQuestion, (now) => now.units.length > 0);
+  const hasPictures = useStore(pictureQuestion.state, (now) => now.asked !== null);
+  const hasVersions = useStore(versionQuestion.state, (now) => now.asked !== null);
   const hasOffer = useStore(libraryOffer, (now) => now.library !== null);
   useEffect(watchNode, []);
   useEffect(followStorybookStarts, []);
@@ -55,6 +60,7 @@ export function Frame() {
       <BranchQuestionDialog />
       {hasConflictsOpen && <ConflictsDialog />}
       {hasPictures && <PictureQuestionDialog />}
+      {hasVersions && <VersionQuestionDialog />}
       {hasOffer && <LibraryOfferDialog />}
       <Tour />
     </>

@@ -1,13 +1,12 @@
 import './conflict-card.css';
-import { Eye } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { ComparedFile, ComponentConflict, FileChoice, FileSide } from '../../../common/sync/components.ts';
 import { unitLabel } from '../../../common/sync/unit-names.ts';
-import { Badge, Button, Spinner, ToggleButton } from '../../kit/kit.ts';
+import { Badge, Button, Spinner } from '../../kit/kit.ts';
 import { eitherOr, mayHoldPictures, readBothVersions } from './both-versions.ts';
 import { type ConflictChoice, theirVersion } from './conflict-list.ts';
 import { FileChoices } from './file-choices.tsx';
-import { VersionPreview } from './version-preview.tsx';
+import { VersionViews } from './version-views.tsx';
 
 export interface ConflictCardProps {
   conflict: ComponentConflict;
@@ -59,22 +58,14 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
         </>
       )}
       {(pictures.length === 0 || texts?.length !== 0) && (
-        <div className="conflict-card__toggles">
-          {(['theirs', 'mine'] as const).map((side) => (
-            <ToggleButton
-              key={side}
-              size="sm"
-              icon={Eye}
-              pressed={shown === side}
-              disabled={isBusy}
-              onPressedChange={(isPressed) => setShown(isPressed ? side : null)}
-            >
-              {side === 'theirs' ? 'View their code' : 'View my code'}
-            </ToggleButton>
-          ))}
-        </div>
+        <VersionViews
+          files={texts}
+          shown={shown}
+          onShow={setShown}
+          labels={{ theirs: 'View their code', mine: 'View my code' }}
+          disabled={isBusy}
+        />
       )}
-      {shown && <Preview files={texts} side={shown} />}
       <div className="conflict-card__choices">
         <Button variant="secondary" size="small" title="Their version replaces your local change" {...choice('theirs')}>
           Use theirs
@@ -141,10 +132,4 @@ function useBothVersions(conflict: ComponentConflict, isWanted: boolean): Compar
     if (isWanted && !files?.length) void readBothVersions(theirVersion(conflict)).then(setFiles, () => setFiles([]));
   }, [isWanted]);
   return files;
-}
-
-function Preview({ files, side }: { files: ComparedFile[] | null; side: FileSide }) {
-  if (!files) return <p className="conflict-card__note">Loading…</p>;
-  if (files.some((file) => file[side] !== null)) return <VersionPreview files={files} side={side} />;
-  return <p className="conflict-card__note">Couldn't load {side === 'theirs' ? 'their' : 'your'} version.</p>;
 }

@@ -78,7 +78,8 @@ export function DeleteComponentDialog({ name, platformId, pathsIn, onClose, onDe
       </ul>
       {isInCloud && (
         <p className="library-deletion__text">
-          Only this computer’s copy goes. Your team keeps {name}, and it comes back here when somebody changes it.
+          Only this computer’s copy goes. Your team keeps {name}, and new releases have it, too. It comes back here when
+          a teammate changes it, and whenever you switch copies or get the latest changes.
         </p>
       )}
       {importers.length > 0 && (

@@ -4,20 +4,35 @@ import type { MergeConflict } from '../../../common/sync/branches.ts';
 import type { FileChoice } from '../../../common/sync/components.ts';
 import { unitLabel, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { agentRun } from '../../agent/run.ts';
+import { branchesNow } from '../../branches/branches.ts';
 import { pushRebasedComponent } from '../../bridge/change-requests.ts';
-import { fetchComponentFiles, fetchComponentHistory, openBothVersions, readUnitFiles } from '../../bridge/sync.ts';
+import {
+  fetchComponentFiles,
+  fetchComponentHistory,
+  openBothVersions,
+  readUnitFiles,
+  restoreUnitFiles,
+} from '../../bridge/sync.ts';
 import { combineVersions } from '../../cloud/merge-request.ts';
 import { choosePictures } from '../../cloud/picture-question.ts';
+import { versionQuestion } from '../../cloud/version-question.ts';
 import { platforms } from '../../workspace/platforms.ts';
+import { branchReference } from '../stage/branch-names.ts';
 import type { BothSides, MergeLoopOptions } from './merge-loop.ts';
 
-type Steps = Pick<MergeLoopOptions, 'isAgentFree' | 'obstacleTo' | 'choosePictures' | 'openBoth' | 'combine' | 'push'>;
+type Steps = Pick<
+  MergeLoopOptions,
+  'isAgentFree' | 'obstacleTo' | 'choosePictures' | 'openBoth' | 'combine' | 'settle' | 'push'
+>;
 
 /**
- * For units that this copy, being on `branch`, sends there. `noteCopies` hears of each folder with copies of what only this
- * disk had.
+ * For units that this copy, being on `branch`, sends there. They are to be merged with the version of `other`, which is null
+ * for the shared branch. `noteCopies` hears of each folder with copies of what only this disk had.
  */
-export function stepsOnBranch(branch: string, noteCopies: (folder: string | null | undefined) => void): Steps {
+export function stepsOnBranch(
+  { branch, other }: { branch: string; other: string | null },
+  noteCopies: (folder: string | null | undefined) => void,
+): Steps {
   return {
     isAgentFree: () => !agentRun.get().isRunning,
     obstacleTo,
@@ -29,6 +44,13 @@ export function stepsOnBranch(branch: string, noteCopies: (folder: string | null
     },
     combine: (conflict, { before, files }) =>
       combineVersions({ name: conflict.name, platform: platformOf(conflict), before }, files),
+    async settle(conflict, why) {
+      const { all } = branchesNow();
+      const copies = { theirs: branchReference(other, all), mine: branchReference(branch, all) };
+      const side = await versionQuestion.ask({ conflict: versionOf(conflict), why, copies });
+      if (side === 'theirs') await takeTheirs(conflict);
+      return side;
+    },
     push: ({ name, platform, targetVersion: lineageParent, targetManifest }, summary) =>
       pushRebasedComponent({ name, platform, lineageParent, summary, branch, targetManifest }),
   };
@@ -64,6 +86,13 @@ async function openBoth(
   const spec = unitSpecFile(name);
   const { [spec]: theirs = null } = await fetchComponentFiles({ [spec]: targetSpecSha as string });
   return { files: [...files, { name: spec, theirs, mine: before[spec] ?? '', changedBy }], before, replacedIn };
+}
+
+/** What was here is in the cloud: it was sent before the merge began. */
+async function takeTheirs(conflict: MergeConflict): Promise<void> {
+  const { name, targetManifest, targetSpecSha } = conflict;
+  const spec = targetSpecSha === null ? {} : { [unitSpecFile(name)]: targetSpecSha };
+  await restoreUnitFiles(name, platformOf(conflict), await fetchComponentFiles({ ...targetManifest, ...spec }));
 }
 
 /** Since the branch was cut, with which its history begins. "us" also where there is nothing to take over. */

@@ -54,6 +54,7 @@ test('a library’s own files are joined on the way, components are combined, an
       'recipe:Card',
     ],
     kept: ['src/format.ts'],
+    taken: [],
     steps: [
       'merge',
       'push library:package.json',
@@ -99,6 +100,19 @@ test.each<[string, Partial<MergeLoopOptions>, string, string[]]>([
 ])('it stops with a reason when %s', async (_, options, reason, sent) => {
   const end = await merge([[conflict('Button'), conflict('library:src'), conflict('recipe:Card')]], options);
   expect(end).toMatchObject({ merged: false, reason, steps: ['merge', ...sent] });
+});
+
+test.each([
+  ['mine', { kept: ['react/Button'], taken: [] }],
+  ['theirs', { kept: [], taken: ['react/Button'] }],
+] as const)('without a working agent, "%s" settles it as well', async (side, notes) => {
+  const settle = vi.fn(async () => side);
+  const combine = async () => ({ how: 'failed' as const, reason: 'The key is wrong' });
+  expect(await merge([[conflict('Button')]], { combine, settle })).toEqual({
+    ...{ merged: true, rebased: [], ...notes },
+    steps: ['merge', 'push Button', 'merge'],
+  });
+  expect(settle).toHaveBeenCalledWith(conflict('Button'), 'The key is wrong.');
 });
 
 test('versions that are the same already need no agent', async () => {

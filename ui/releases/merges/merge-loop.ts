@@ -3,7 +3,7 @@
  * side that is to be merged, which the next attempt takes for the successor of the other side's.
  */
 import type { MergeConflict } from '../../../common/sync/branches.ts';
-import type { ComparedFile, FileChoice, UnitContents } from '../../../common/sync/components.ts';
+import type { ComparedFile, FileChoice, FileSide, UnitContents } from '../../../common/sync/components.ts';
 import {
   componentLocation,
   isInfrastructureSyncName,
@@ -34,6 +34,11 @@ export interface MergeLoopOptions {
   /** Writes one version out of both. */
   combine: (conflict: MergeConflict, sides: BothSides) => Promise<ErrandEnd>;
   /**
+   * Asks whose version stays where the agent couldn't do that, and puts it in place. `why` is what the agent's end has to
+   * say. Null when the user breaks it off.
+   */
+  settle?: (conflict: MergeConflict, why: string) => Promise<FileSide | null>;
+  /**
    * Sends the unit as it stands here, as made from the other side's version too. A library's own files are joined on the
    * way; the answer names those that both have changed, and that stayed as they are here.
    */
@@ -49,6 +54,8 @@ export interface MergeLoopResult {
   rebased: string[];
   /** The files of a library that both have changed, and of which this copy's version was sent. */
   kept: string[];
+  /** The units of which the other side's version was taken. */
+  taken: string[];
   /** Why it wasn't merged. */
   reason?: string;
 }
@@ -58,10 +65,12 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
   const { attemptMerge, refusalOf, push, onProgress = () => {} } = options;
   const rebased = new Set<string>();
   const kept = new Set<string>();
+  const taken = new Set<string>();
   const end = (reason?: string): MergeLoopResult => ({
     merged: reason === undefined,
     rebased: [...rebased],
     kept: [...kept],
+    taken: [...taken],
     ...(reason !== undefined && { reason }),
   });
   for (let attempt = 1; attempt <= MOST_ATTEMPTS; attempt += 1) {
@@ -82,8 +91,9 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
       for (const file of files.kept) kept.add(inPlatform(conflict, file));
     }
     const units = outcome.conflicts.filter((conflict) => !isJoined(conflict));
-    const hindrance = await combineUnits(units, options, (conflict) =>
-      rebased.add(inPlatform(conflict, conflict.name)),
+    const results = { both: rebased, mine: kept, theirs: taken };
+    const hindrance = await combineUnits(units, options, (conflict, stays) =>
+      results[stays].add(inPlatform(conflict, conflict.name)),
     );
     if (hindrance !== null) return end(hindrance);
   }
@@ -98,11 +108,14 @@ const summaryOf = ({ targetVersion }: MergeConflict) => `Rebased onto target v${
 
 const inPlatform = ({ platform }: MergeConflict, name: string) => (platform ? `${platform}/${name}` : name);
 
+/** Hears whose version was sent. */
+type OnSettled = (conflict: MergeConflict, stays: FileSide | 'both') => void;
+
 /** Answers why it had to stop; null when all are combined and sent. */
 async function combineUnits(
   units: readonly MergeConflict[],
   { obstacleTo = () => null, isAgentFree, choosePictures = async () => [], ...options }: MergeLoopOptions,
-  onCombined: (conflict: MergeConflict) => void,
+  onSettled: OnSettled,
 ): Promise<string | null> {
   if (units.length > 0 && !isAgentFree()) {
     const names = units.map(({ name }) => name).join(', ');
@@ -113,7 +126,7 @@ async function combineUnits(
   if (!pictures) return `No picture was chosen, so nothing was combined — ${options.unfinishedNote ?? UNFINISHED}.`;
   for (const [index, conflict] of possible.entries()) {
     const count = possible.length > 1 ? ` (${index + 1} of ${possible.length})` : '';
-    const hindrance = await combineUnit(conflict, count, pictures[index], options, onCombined);
+    const hindrance = await combineUnit(conflict, count, pictures[index], options, onSettled);
     if (hindrance !== null) return hindrance;
   }
   const obstacles = units.map(obstacleTo).filter((obstacle) => obstacle !== null);
@@ -127,27 +140,33 @@ async function combineUnit(
   {
     openBoth,
     combine,
+    settle = async () => null,
     push,
     unfinishedNote = UNFINISHED,
     onProgress = () => {},
   }: Omit<MergeLoopOptions, 'isAgentFree'>,
-  onCombined: (conflict: MergeConflict) => void,
+  onSettled: OnSettled,
 ): Promise<string | null> {
   const { dirName: name } = componentLocation(conflict.name);
   onProgress(`You both changed '${name}'${count}. Fetching their version…`);
   const sides = await openBoth(conflict, chosen);
   const isSame = sides.files.every(({ changedBy }) => changedBy === null);
+  let stays: FileSide | 'both' | null = 'both';
   if (!isSame) {
     onProgress(`The agent is combining your changes to '${name}' with theirs${count}. This can take a few minutes.`);
     const end = await combine(conflict, sides);
     if (end.how !== 'finished') {
       // More sentences may follow it.
-      const why = end.how === 'failed' ? ` ${end.reason.replace(/([^.!?])$/, '$1.')}` : '';
-      return `The agent didn't finish combining '${conflict.name}', so nothing was pushed — ${unfinishedNote}.${why}`;
+      const why = end.how === 'failed' ? end.reason.replace(/([^.!?])$/, '$1.') : '';
+      stays = await settle(conflict, why);
+      if (stays === null) {
+        const unfinished = `The agent didn't finish combining '${conflict.name}', so nothing was pushed — ${unfinishedNote}.`;
+        return `${unfinished} ${why}`.trimEnd();
+      }
     }
   }
   onProgress(`Saving the combined '${name}'…`);
   await push(conflict, summaryOf(conflict));
-  if (!isSame) onCombined(conflict);
+  if (!isSame) onSettled(conflict, stays);
   return null;
 }

@@ -6,6 +6,11 @@ export function keptOursNote(kept: readonly string[]): string {
   return ` Both sides changed ${kept.join(', ')}; this copy's version was kept — check nothing from the other side is missing.`;
 }
 
+/** `copy` is what the other one is called in the middle of a sentence. */
+export function takenNote(taken: readonly string[], copy: string): string {
+  return taken.length === 0 ? '' : ` Of ${taken.join(', ')}, the version of ${copy} was used.`;
+}
+
 /** Names the platforms some of whose changes couldn't be sent. `ending` says what "Start new work" does for them. */
 export function leftOutNote(unflushed: readonly string[], ending?: string): string {
   const { all } = platforms.get();

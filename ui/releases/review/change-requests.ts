@@ -7,7 +7,7 @@ import { createStore, createTurns } from '../../store/store.ts';
 import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
-import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
+import { keptOursNote, leftOutNote, takenNote } from '../merges/merge-texts.ts';
 import { loadReleases } from '../published/published-releases.ts';
 import { branchReference, branchTitle, unitLabel } from '../stage/branch-names.ts';
 import { branchWork, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
@@ -81,8 +81,8 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
     const copies = new Set<string>();
     let unflushed: string[] = [];
     try {
-      const { merged, reason, kept } = await runMergeLoop({
-        ...stepsOnBranch(source, (folder) => folder && copies.add(folder)),
+      const { merged, reason, kept, taken } = await runMergeLoop({
+        ...stepsOnBranch({ branch: source, other: target }, (folder) => folder && copies.add(folder)),
         onProgress,
         async attemptMerge() {
           const attempt = await attemptCrMerge({ id, choices });
@@ -98,7 +98,8 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
           return `“${title}” and ${branchReference(target, all)} both changed ${labels}. Switch to “${branchTitle(source)}” and add the changes from there, so they can be combined with that copy's work.`;
         },
       });
-      const more = keptOursNote(kept) + [...copies].map(whereCopiesLie).join('');
+      const more =
+        keptOursNote(kept) + takenNote(taken, branchReference(target, all)) + [...copies].map(whereCopiesLie).join('');
       if (!merged) return { error: (reason ?? 'The changes were not added.') + more };
       const added = `Done — "${title}" is now in the shared copy`;
       // Another branch's files would take the place of what wasn't sent.

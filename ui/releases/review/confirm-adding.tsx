@@ -49,7 +49,7 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
       {request.status !== 'approved' && <p className="review-stage__warning">No one has approved this yet.</p>}
       <p className="review-stage__text">
         This changes the shared copy for everyone. You'll be moved onto it, and “{request.source}” closes. Every version
-        is kept, so it can be undone.
+        is kept.
       </p>
       <div className="review-stage__actions">
         <Button size="small" disabled={disabled || !clashing.every(sideFor)} onClick={() => addForEveryone(request)}>

@@ -8,7 +8,7 @@ import { createStore, createTurns } from '../../store/store.ts';
 import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
-import { keptOursNote, leftOutNote } from '../merges/merge-texts.ts';
+import { keptOursNote, leftOutNote, takenNote } from '../merges/merge-texts.ts';
 import { reloadBranches } from '../review/change-requests.ts';
 import { branchReference, branchTitle, isShared } from '../stage/branch-names.ts';
 import { forgetSaid, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
@@ -147,7 +147,8 @@ function contestedNote(texts: readonly TextNews[]): string {
 export function getLatest(): Promise<void> {
   return undertake('latest', 'work', 'Getting the latest changes failed.', async (onProgress) => {
     const now = branchesNow();
-    const base = branchReference(ownBranch.get().update?.base ?? recordOf(now)?.base, now.all);
+    const other = ownBranch.get().update?.base ?? recordOf(now)?.base ?? null;
+    const base = branchReference(other, now.all);
     const brought = { components: 0, tokens: 0 };
     let texts: readonly TextNews[] = [];
     const copies = new Set<string>();
@@ -156,8 +157,8 @@ export function getLatest(): Promise<void> {
     let hasNews = true;
     let tokensWritten = 0;
     try {
-      const { merged, reason, rebased, kept } = await runMergeLoop({
-        ...stepsOnBranch(now.current, noteCopies),
+      const { merged, reason, rebased, kept, taken } = await runMergeLoop({
+        ...stepsOnBranch({ branch: now.current, other }, noteCopies),
         unfinishedNote: 'your copy keeps its own version',
         onProgress,
         async attemptMerge() {
@@ -172,12 +173,12 @@ export function getLatest(): Promise<void> {
         },
       });
       const parts = newsParts({ ...brought, texts });
-      hasNews = parts.length + rebased.length + kept.length + tokensWritten > 0;
+      hasNews = parts.length + rebased.length + kept.length + taken.length + tokensWritten > 0;
       const replaced = [...copies].map(whereCopiesLie).join('');
-      if (!merged)
-        return { error: (reason ?? 'Getting the latest changes did not finish.') + keptOursNote(kept) + replaced };
+      const settled = keptOursNote(kept) + takenNote(taken, base);
+      if (!merged) return { error: (reason ?? 'Getting the latest changes did not finish.') + settled + replaced };
       const combined = rebased.length > 0 ? ` Combined your changes to ${rebased.join(', ')} with theirs.` : '';
-      const more = combined + keptOursNote(kept) + contestedNote(texts);
+      const more = combined + settled + contestedNote(texts);
       if (parts.length === 0 && !more) return { success: `Already up to date.${replaced}` };
       const news = parts.length > 0 ? ` — brought in ${parts.join(' and ')}` : '';
       return { success: `Up to date with ${base}${news}.${more}${replaced}` };
