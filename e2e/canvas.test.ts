@@ -346,18 +346,27 @@ test('a story file whose code never ends is named, and the next page does withou
   const importPath = 'src/Endless/Endless.stories.tsx';
   await lab.library.lay({
     'src/Endless/part.ts': 'for (;;);',
-    [importPath]: "import './part';\nexport default {};\nexport const One = { render: () => null };\n",
+    [importPath]:
+      "import './part';\nimport '../Tag/Tag.css';\nexport default {};\nexport const One = { render: () => null };\n",
   });
   removeAfterTest('src/Endless');
   const stuck = await openCanvasPage(browser, `${url}/?one-by-one`);
   await stuck.hears('running-file', { importPath });
   await stuck.page.close();
-  const canvas = await openCanvasPage(browser, `${url}/?without=${encodeURIComponent(importPath)}`);
+  const without = `${url}/?${new URLSearchParams({ without: `${Date.now()} ${importPath}` })}`;
+  const canvas = await openCanvasPage(browser, without);
   const index = await canvas.hears('index', { failures: [{ importPath }] });
   expect(index.stories.length).toBeGreaterThan(1);
+  // What others have got over is no reason to run it again.
+  await edit('src/Tag/Tag.css', (text) => `${text}\n`);
+  await canvas.hears('changed', { importPaths: expect.arrayContaining([importPath]) });
   await lab.library.lay({ 'src/Endless/part.ts': '' });
   await canvas.hears('index', { failures: [] });
   await canvas.select('lab-endless--one');
+  // Nor does it have to be mended while a page is there.
+  const later = await openCanvasPage(browser, without);
+  await later.hears('index', { failures: [], hasMore: false });
+  await later.page.close();
   // A loop that comes with an edit is none of what is shown.
   await lab.library.lay({ 'src/Endless/part.ts': 'for (;;);' });
   await canvas.hears('evaluating', { isRunning: true });

@@ -134,11 +134,13 @@ const inspectedDeclaration = record({
   state: nullable(text),
   /** The stylesheet's absolute path, where it is known. */
   source: nullable(text),
-  /** The first custom property that the value reads, with its "--". */
+  /** A custom property that the value reads, with its "--". A value that reads several comes once for each. */
   varName: nullable(text),
+  /** Which of the value's references to it are meant, from 0. Left out where it is the first alone. */
+  occurrences: optional(listOf(number)),
   chain: listOf(chainLink),
   resolved: text,
-  /** Set where a shorthand has lost some to other declarations: the sides, corners or axes that it still rules. */
+  /** Set where it isn't all that the shorthand has: the sides, corners or axes that this is about. */
   sides: optional(listOf(text)),
   /** It stands under a condition, which holds now. */
   isConditional: optional(flag),
@@ -328,6 +330,8 @@ const runtimeMessages = {
   'running-file': { importPath: nullable(text) },
   /** Changed files may run now, of which any may never end. */
   evaluating: { isRunning: flag },
+  /** A file was written, at that time: these are its path and those of all that import it. */
+  changed: { at: number, importPaths: listOf(text), isForAll: flag },
   status: { storyId: text, phase: storyPhase, error: optional(text) },
   'play-result': { storyId: text, ok: flag, error: optional(text) },
   inspect: {
@@ -533,16 +537,18 @@ export function splitCssValue(value: string): string[] {
 
 const CORNER_ORDER = ['top-left', 'top-right', 'bottom-right', 'bottom-left'];
 
-/** What a shorthand says of one side, corner or axis; all of it where that can't be told apart. */
+/** Which of a shorthand's parts speaks of one side, corner or axis; null where that can't be told apart. */
+export function partForSide(property: string, count: number, side: string): number | null {
+  if (property === 'gap') return side === 'column' && count > 1 ? 1 : 0;
+  if (/-(block|inline)$/.test(property)) return count === 2 ? Number(side !== 'top' && side !== 'left') : null;
+  const order: readonly string[] = side.includes('-') ? CORNER_ORDER : BOX_SIDE_ORDER;
+  if (!/^(padding|margin|inset|border-(radius|width|color|style))$/.test(property)) return null;
+  return SHORTHAND_PARTS[count]?.[order.indexOf(side)] ?? null;
+}
+
 function partOfSide(property: string, value: string, side: string): string {
   const parts = splitCssValue(value);
-  if (property === 'gap') return (side === 'column' && parts[1]) || (parts[0] ?? value);
-  if (/-(block|inline)$/.test(property)) {
-    return (parts.length === 2 && parts[side === 'top' || side === 'left' ? 0 : 1]) || value;
-  }
-  const order: readonly string[] = side.includes('-') ? CORNER_ORDER : BOX_SIDE_ORDER;
-  if (!/^(padding|margin|inset|border-(radius|width|color|style))$/.test(property)) return value;
-  return parts[SHORTHAND_PARTS[parts.length]?.[order.indexOf(side)] ?? -1] ?? value;
+  return parts[partForSide(property, parts.length, side) ?? -1] ?? value;
 }
 
 export const partsOfSides = (property: string, value: string, sides: readonly string[]): string =>

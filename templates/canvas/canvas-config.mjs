@@ -5,6 +5,7 @@
 import { basename, join, relative, resolve } from 'node:path';
 import * as vite from 'vite';
 import { pagePlugin } from './canvas-page.mjs';
+import { changedFilesPlugin } from './changed-files.mjs';
 import { faultPlugin } from './compile-faults.mjs';
 import { missedChangesPlugin } from './missed-changes.mjs';
 import { firstFile, hasPackage, messageOf, portable } from './paths.mjs';
@@ -77,6 +78,7 @@ export async function createCanvasConfig(env, options) {
       exportOrderPlugin(),
       faultPlugin(options),
       missedChangesPlugin(),
+      changedFilesPlugin(options, previewFile),
       storyListPlugin(options, found.specifiers, previewFile, main),
       pagePlugin(options),
       settingsPlugin([viteConfigFile, main.file], home, hasAxe),

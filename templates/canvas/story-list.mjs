@@ -1,7 +1,7 @@
 /** Lists the library's story files for the canvas page, in a module that follows what comes and goes on the disk. */
 import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, relative, resolve, sep } from 'node:path';
-import { createFilter, normalizePath } from 'vite';
+import { createFilter } from 'vite';
 import { describeFault } from './compile-faults.mjs';
 import { portable, relativeImport } from './paths.mjs';
 
@@ -105,15 +105,7 @@ export function storyListPlugin(options, specifiers, previewFile, main) {
       if (!importer || resolve(importer.replace(/\?.*/, '')) !== file) return null;
       return (await this.resolve(source, importer, { ...settings, skipSelf: true })) ?? resolve(dirname(file), source);
     },
-    configureServer({ watcher, moduleGraph, ws }) {
-      watcher.on('change', (path) => {
-        const changed = withImporters(moduleGraph.getModulesByFile(normalizePath(path)) ?? new Set());
-        const paths = [...changed].flatMap((module) =>
-          module.file ? importPathOf(options.dsLibDir, module.file) : [],
-        );
-        // A page that does without a story file hears of it in no other way.
-        if (paths.length > 0) ws.send('corvalen-canvas:changed', paths);
-      });
+    configureServer({ watcher }) {
       // The first recipe of a library comes with the folder for recipes.
       watcher.add(watchedDirectories(specifiers, options).map(nearestFolder));
       /** @type {NodeJS.Timeout | undefined} */
@@ -125,16 +117,6 @@ export function storyListPlugin(options, specifiers, previewFile, main) {
       for (const event of ['add', 'unlink', 'unlinkDir']) watcher.on(event, look);
     },
   };
-}
-
-/**
- * @param {Set<import('vite').ModuleNode>} modules
- */
-function withImporters(modules) {
-  const found = new Set(modules);
-  // A set goes on with what is added meanwhile.
-  for (const { importers } of found) for (const importer of importers) found.add(importer);
-  return found;
 }
 
 /**

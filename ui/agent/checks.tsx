@@ -2,8 +2,13 @@ import './checks/audit-checklist.css';
 import { ChevronDown, ChevronRight, CircleAlert, CircleCheck, CircleDashed } from 'lucide-react';
 import { useId, useMemo, useState } from 'react';
 import type { AgentEvent } from '../../common/agent/agent-events.ts';
+import { ACCESSIBILITY_AUDIT_ID } from '../../common/checks/platform-audits.ts';
 import { Badge, Button, Icon, Spinner } from '../kit/kit.ts';
-import { type AuditItem, auditItems } from './checks/audit-items.ts';
+import { useStore } from '../store/store.ts';
+import { noticeFailure } from '../workspace/notice.ts';
+import { platforms } from '../workspace/platforms.ts';
+import { type AuditItem, auditItems, RUNNING } from './checks/audit-items.ts';
+import { offeredChecks, runCheck } from './checks/studio-checks.ts';
 
 export interface AuditChecklistProps {
   /** The events of the current run, after what the checks of earlier ones have found. */
@@ -12,7 +17,10 @@ export interface AuditChecklistProps {
   isOver?: boolean;
   /** Has the agent mend one issue that a tool has found. */
   onFixIssue?: (toolName: string, issue: string) => void;
-  isFixDisabled?: boolean;
+  /** The agent is at work. */
+  isDisabled?: boolean;
+  /** On the canvas the stories are there already. */
+  accessibility?: { isRunning: boolean; run: () => void } | null;
 }
 
 const AUDIT_STATUS_DISPLAY = {
@@ -22,11 +30,28 @@ const AUDIT_STATUS_DISPLAY = {
   running: { label: 'Running', variant: 'info', icon: <Spinner size="small" label="Audit running" /> },
 } as const;
 
-/** How the validations of the agent's run went. */
-export function AuditChecklist({ events, isOver, onFixIssue, isFixDisabled = false }: AuditChecklistProps) {
+/** As text, which is the same until another check is there. */
+const offeredNames = () => offeredChecks().join(' ');
+
+/** How the validations went, whoever asked for them. */
+export function AuditChecklist({
+  events,
+  isOver,
+  onFixIssue,
+  isDisabled = false,
+  accessibility = null,
+}: AuditChecklistProps) {
   // The panel has nothing else in it.
   const [isOpen, setIsOpen] = useState(true);
   const items = useMemo(() => auditItems(events, isOver), [events, isOver]);
+  const [running, setRunning] = useState<readonly string[]>([]);
+  const offered = useStore(platforms, offeredNames).split(' ');
+  const run = async (name: string) => {
+    if (name === ACCESSIBILITY_AUDIT_ID && accessibility) return accessibility.run();
+    setRunning((now) => [...now, name]);
+    await runCheck(name).catch(noticeFailure('The check couldn’t be run'));
+    setRunning((now) => now.filter((other) => other !== name));
+  };
   const listId = useId();
   return (
     <section className="audit-checklist" aria-label="Audit checklist">
@@ -45,9 +70,21 @@ export function AuditChecklist({ events, isOver, onFixIssue, isFixDisabled = fal
       </header>
       {isOpen && (
         <ul className="audit-checklist__items" id={listId}>
-          {items.map((item) => (
-            <Item key={item.id} item={item} onFixIssue={onFixIssue} isFixDisabled={isFixDisabled} />
-          ))}
+          {items.map((item) => {
+            const { id, toolName } = item;
+            const isAccessibility = toolName === ACCESSIBILITY_AUDIT_ID;
+            if (!offered.includes(toolName) && !(isAccessibility && accessibility)) return null;
+            const isRunning = running.includes(toolName) || (isAccessibility && accessibility?.isRunning === true);
+            return (
+              <Item
+                key={id}
+                item={isRunning ? { ...item, ...RUNNING } : item}
+                onFixIssue={onFixIssue}
+                isDisabled={isDisabled}
+                onRun={() => run(toolName)}
+              />
+            );
+          })}
         </ul>
       )}
     </section>
@@ -58,31 +95,44 @@ AuditChecklist.displayName = 'AuditChecklist';
 interface ItemProps {
   item: AuditItem;
   onFixIssue: AuditChecklistProps['onFixIssue'];
-  isFixDisabled: boolean;
+  isDisabled: boolean;
+  onRun: () => void;
 }
 
-function Item({ item: { label, toolName, status, reason, issues = [] }, onFixIssue, isFixDisabled }: ItemProps) {
+function Item({ item: { label, toolName, status, reason, issues = [] }, onFixIssue, isDisabled, onRun }: ItemProps) {
   const display = AUDIT_STATUS_DISPLAY[status];
   return (
     <li className={`audit-checklist__item audit-checklist__item--${status}`}>
       <span className="audit-checklist__icon">{display.icon}</span>
       <div className="audit-checklist__body">
         <span className="audit-checklist__label">{label}</span>
-        <Badge size="extra-small" variant={display.variant}>
-          {display.label}
-        </Badge>
-        {reason && <p className="audit-checklist__reason">{reason}</p>}
+        <Button
+          variant="secondary"
+          size="small"
+          className="audit-checklist__run"
+          disabled={isDisabled || status === 'running'}
+          aria-label={`Run: ${label}`}
+          onClick={onRun}
+        >
+          Run
+        </Button>
+        <p className="audit-checklist__reason">
+          <Badge size="extra-small" variant={display.variant}>
+            {display.label}
+          </Badge>
+          {reason}
+        </p>
         {issues.length > 0 && (
           <ul className="audit-checklist__issues">
             {issues.map((issue, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a validator may find the same fault twice
               <li key={index} className="audit-checklist__issue">
                 <span className="audit-checklist__issue-text">{issue}</span>
-                {onFixIssue && toolName && (
+                {onFixIssue && (
                   <Button
                     variant="secondary"
                     size="small"
-                    disabled={isFixDisabled}
+                    disabled={isDisabled}
                     aria-label={`Fix: ${issue}`}
                     onClick={() => onFixIssue(toolName, issue)}
                   >

@@ -11,6 +11,7 @@ import { endsWithPage } from '../workspace/leaving.ts';
 import { departures } from '../workspace/project.ts';
 import { giveBackDraft, type RequestDraft } from '../workspace/request-draft.ts';
 import { changeRequest } from '../workspace/unsent-requests.ts';
+import { CHANGED_SINCE, lastChecks } from './checks/audit-items.ts';
 import { createAgentSession, type KeptConversation } from './session/agent-session.ts';
 import type { RunEnd } from './session/conversation.ts';
 import type { RunImages, RunManner } from './session/current-run.ts';
@@ -57,6 +58,20 @@ const session = createAgentSession({
 });
 
 endsWithPage(() => agentRun.get().isRunning);
+
+/** What the studio has found out by itself stands among the agent's checks, as that of the same tool. */
+export function noteCheck(name: string, result: string, is_error = false): void {
+  agentRun.set({ events: [...agentRun.get().events, { type: 'tool_result', id: OWN_CHECK, name, result, is_error }] });
+}
+
+const OWN_CHECK = '';
+
+/** What the studio has checked is another thing now. What the agent has checked it may have written afterwards. */
+export function noteChange(): void {
+  for (const event of lastChecks(agentRun.get().events)) {
+    if (event.id === OWN_CHECK) noteCheck(event.name, CHANGED_SINCE);
+  }
+}
 
 /** Once, when the studio opens. */
 export async function prepareAgent(): Promise<void> {

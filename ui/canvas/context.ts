@@ -27,9 +27,11 @@ interface ShownOnCanvas {
   context: CanvasContext | null;
   /** Parts of the context that the designer keeps out of the request. */
   leftOut: ReadonlySet<CanvasContextKind>;
+  /** Checks all stories of the open component. Null while there are none. */
+  accessibility: { isRunning: boolean; run: () => void } | null;
 }
 
-const NOTHING: ShownOnCanvas = { stories: null, context: null, leftOut: new Set() };
+const NOTHING: ShownOnCanvas = { stories: null, context: null, accessibility: null, leftOut: new Set() };
 
 export const canvasContext = createStore(NOTHING);
 

@@ -19,7 +19,7 @@ export const STUDIO_PANELS = {
   a11y: { label: 'Accessibility', icon: Accessibility, hint: 'axe-core, run in the rendered story' },
   notes: { label: 'Notes', icon: MessageSquareText, hint: 'Pinned feedback, to send to the agent together' },
   agent: { label: 'Agent', icon: Bot, hint: 'The conversation with the agent' },
-  checks: { label: 'Checks', icon: ListChecks, hint: 'What the agent checked on its last run' },
+  checks: { label: 'Checks', icon: ListChecks, hint: 'What was checked last, by the agent or by you' },
 } satisfies Record<string, { label: string; icon: IconComponent; hint: string }>;
 
 export type StudioPanelId = keyof typeof STUDIO_PANELS;

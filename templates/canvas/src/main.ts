@@ -1,9 +1,18 @@
 import { reactAdapter } from './adapters/react.ts';
-import { tryAgain } from './endless-files.ts';
+import { type FileChange, tryAgain, tryChanged } from './endless-files.ts';
 import { startCanvasRuntime } from './runtime.ts';
 import * as stories from './stories.generated.ts';
 
+declare global {
+  /** What has changed since the server started. */
+  var corvalenFiles: { startedAt: number; changes: FileChange[] };
+}
+
+const storyFiles = () => stories.files.map(({ importPath }) => importPath);
+tryChanged(corvalenFiles, storyFiles());
 const canvas = startCanvasRuntime({ adapter: reactAdapter, ...stories });
+canvas.tellChanged({ at: corvalenFiles.startedAt, importPaths: [], isForAll: true });
+corvalenFiles.changes.forEach(canvas.tellChanged);
 
 const storiesNow = () => import(/* @vite-ignore */ `./stories.generated.ts?t=${Date.now()}`);
 
@@ -24,8 +33,10 @@ if (import.meta.hot) {
   import.meta.hot.accept('./stories.generated.ts', (changed) => {
     if (changed) void canvas.listStories(changed as unknown as typeof stories);
   });
-  import.meta.hot.on('corvalen-canvas:changed', (importPaths: string[]) => {
-    if (tryAgain(importPaths)) void storiesNow().then(canvas.listStories);
+  import.meta.hot.on('corvalen-canvas:changed', (change: FileChange) => {
+    canvas.tellChanged(change);
+    // A page that does without a story file hears of it in no other way.
+    if (tryAgain(change, storyFiles())) void storiesNow().then(canvas.listStories);
   });
   // An edit can break a file that was loaded before, or mend one that wasn't.
   const known = new Set<string>();

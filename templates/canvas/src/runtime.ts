@@ -1,6 +1,7 @@
 import type { CanvasFrameworkAdapter, ProjectAnnotations } from './adapter.ts';
 import { showNote } from './board.ts';
 import { storyRoot } from './dom.ts';
+import type { FileChange } from './endless-files.ts';
 import { explain } from './faults.ts';
 import { watchPage } from './page-watch.ts';
 import { installKeys, installPointerModes } from './pointer.ts';
@@ -36,6 +37,8 @@ export interface CanvasRuntime {
   lookAgain(source: StorySource): Promise<void>;
   /** Files that have changed begin to run, or have come to their end. */
   evaluate(change: 1 | -1): void;
+  /** What was found out about stories may be true no more. */
+  tellChanged(change: FileChange): void;
   /** Something could not be loaded or rendered, and may be after the next edit. */
   readonly isFaulty: boolean;
 }
@@ -191,6 +194,7 @@ export function startCanvasRuntime({ adapter, ...source }: RuntimeOptions): Canv
     listStories: (from) => listStories(from),
     lookAgain: (from) => listStories(from, { isLook: true }),
     evaluate,
+    tellChanged: (change) => post({ type: 'changed', ...change }),
     get isFaulty() {
       return stage.hasFailed || index.error !== null || index.failures.length > 0;
     },

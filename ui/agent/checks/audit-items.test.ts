@@ -22,8 +22,8 @@ const shellAudit = (exitCode: number) =>
   } as never);
 
 test.each<[AgentEvent[], object]>([
-  [[], { status: 'pending', reason: 'Not run yet.' }],
-  [[result('validate_css', 'valid'), start('validate_css')], { status: 'running', reason: 'Running...' }],
+  [[], { status: 'pending' }],
+  [[result('validate_css', 'valid'), start('validate_css')], { status: 'running' }],
   [[start('validate_css'), result('validate_css', 'valid')], { status: 'passed' }],
   [
     [result('validate_css', 'Validation found 2 issues:\n- #fff is no token\n  - 3px is no token\n- ')],
@@ -50,7 +50,7 @@ test.each([
   [shellAudit(0).replace('code 0', 'code 01'), false, 'failed', undefined],
   ['Error: no browser\n- install one', true, 'failed', ['install one']],
 ])('accessibility: %s', (text, isError, status, issues) => {
-  expect(auditItems([result('check_accessibility', text, isError)])[2]).toMatchObject({
+  expect(auditItems([result('check_accessibility', text, isError)])[1]).toMatchObject({
     status,
     ...(issues && { issues }),
   });
@@ -58,7 +58,7 @@ test.each([
 
 test('a passed audit says what is left for a person', () => {
   const text = 'Accessibility audit passed for all 2 stories of "Card", but a person has to look at 1 result:';
-  expect(auditItems([result('check_accessibility', text)])[2]).toMatchObject({
+  expect(auditItems([result('check_accessibility', text)])[1]).toMatchObject({
     status: 'passed',
     reason: 'A person has to look at 1 result.',
   });

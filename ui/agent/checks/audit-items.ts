@@ -15,16 +15,19 @@ export interface AuditItem extends AuditOutcome {
   id: string;
   label: string;
   /** The agent's tool that checks it. */
-  toolName?: string;
+  toolName: string;
 }
 
 type ToolEvent = Extract<AgentEvent, { type: 'tool_use_start' | 'tool_result' }>;
 
-const NOT_RUN: AuditOutcome = { status: 'pending', reason: 'Not run yet.' };
+export const RUNNING: AuditOutcome = { status: 'running' };
+const NOT_RUN: AuditOutcome = { status: 'pending' };
+
+/** For what was true of the component as it was. */
+export const CHANGED_SINCE = 'The component has changed since the last one.';
 
 const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
   { id: 'css', label: 'CSS Validation', toolName: 'validate_css' },
-  { id: 'code', label: 'Code Validation' },
   { id: 'a11y', label: 'A11y Validation', toolName: 'check_accessibility' },
   { id: 'composition', label: 'Composition Validation', toolName: 'validate_composition' },
 ];
@@ -33,7 +36,6 @@ const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
 export function auditItems(events: readonly AgentEvent[], isOver = false): AuditItem[] {
   return CHECKS.map((check) => {
     const { toolName } = check;
-    if (!toolName) return { ...check, status: 'pending', reason: 'Corvalen doesn’t check this yet.' };
     const outcome = auditItemStatus(toolName, lastToolEvent(events, toolName));
     return { ...check, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
   });
@@ -43,7 +45,7 @@ export const failedChecks = (events: readonly AgentEvent[]): AuditItem[] =>
   auditItems(events).filter(({ status }) => status === 'failed');
 
 /** The newest result of each check. */
-export function lastChecks(events: readonly AgentEvent[]): AgentEvent[] {
+export function lastChecks(events: readonly AgentEvent[]): ToolResultEvent[] {
   const results = events.filter((event) => event.type === 'tool_result');
   return CHECKS.flatMap(({ toolName }) => results.findLast(({ name }) => name === toolName) ?? []);
 }
@@ -57,7 +59,7 @@ export function lastToolEvent(events: readonly AgentEvent[], toolName: string): 
 
 export function auditItemStatus(toolName: string, event: ToolEvent | undefined): AuditOutcome {
   if (!event) return NOT_RUN;
-  if (event.type === 'tool_use_start') return { status: 'running', reason: 'Running...' };
+  if (event.type === 'tool_use_start') return RUNNING;
   return outcomeOf(toolName, event);
 }
 
@@ -66,6 +68,7 @@ const FOUND = /^Found (\d+) (?:.* )?issue\(s\):$/;
 
 function outcomeOf(toolName: string, { result, is_error }: ToolResultEvent): AuditOutcome {
   const text = result.trim();
+  if (text === CHANGED_SINCE) return { status: 'pending', reason: text };
   const failed = (sentence: string, issues?: string[]): AuditOutcome => ({
     status: 'failed',
     reason: firstLineOf(text).replace(FOUND, (_, count) => `${counted(Number(count), 'issue')} found`) || sentence,

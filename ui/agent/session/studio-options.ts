@@ -29,7 +29,7 @@ export function studioOptions({ recorder, ...followers }: RunFollowers): AgentSe
   };
 }
 
-function platformProfile(): AgentPlatformProfile {
+export function platformProfile(): AgentPlatformProfile {
   const { active, conventions, conventionsText } = platforms.get();
   const { agentGitEnabled, visualTestingEnabled } = settings.get();
   const missing = {

@@ -60,6 +60,8 @@ export interface CanvasBridgeState {
   /** The note that is open for writing. */
   activeAnnotationId: string | null;
   a11y: CanvasA11yState;
+  /** When the component of the selected story has last changed on the disk, as far as this is known. */
+  changedAt: number;
   backdrop: CanvasBackdrop;
   tree: CanvasTreeNode[];
   /** As the canvas last reported it. */
@@ -82,6 +84,12 @@ export interface CanvasA11yState {
   /** The library has no checker. */
   unavailable: boolean;
   error: string | null;
+  /** When the check began, in milliseconds of the epoch; with which globals, and the files of its stories. */
+  since: number;
+  globals: Globals;
+  files: string[];
+  /** Some of them have changed since then. */
+  isOld: boolean;
 }
 
 export const A11Y_IDLE: CanvasA11yState = {
@@ -90,6 +98,10 @@ export const A11Y_IDLE: CanvasA11yState = {
   results: null,
   unavailable: false,
   error: null,
+  since: 0,
+  globals: {},
+  files: [],
+  isOld: false,
 };
 export const NO_PLAY = { running: false, error: null };
 
@@ -125,6 +137,7 @@ export const INITIAL_STATE: CanvasBridgeState = {
   annotations: [],
   activeAnnotationId: null,
   a11y: A11Y_IDLE,
+  changedAt: 0,
   backdrop: 'default',
   tree: [],
   zoom: 1,
@@ -138,6 +151,10 @@ export const isReady = ({ indexes }: CanvasBridgeState): boolean => indexes > 0;
 export function selectedStory({ stories, selectedId }: CanvasBridgeState): CanvasStoryEntry | null {
   return stories?.find(({ id }) => id === selectedId) ?? null;
 }
+
+/** What the checker says of stories that look as they did then. */
+export const isCheckOld = ({ a11y, globals }: CanvasBridgeState): boolean =>
+  a11y.isOld || JSON.stringify(a11y.globals) !== JSON.stringify(globals);
 
 /** The page answers no more, and another one takes its place. `culprit` is what it was busy with. */
 export function afterLoss(now: CanvasBridgeState, culprit: string | null): Partial<CanvasBridgeState> {
@@ -204,7 +221,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'a11y-progress':
       return { a11y: { ...now.a11y, running: true, progress: { done: message.done, total: message.total } } };
     case 'a11y-result':
-      return { a11y: { ...A11Y_IDLE, results: message.results } };
+      return { a11y: { ...now.a11y, running: false, progress: null, results: message.results } };
     case 'a11y-unavailable':
       return { a11y: { ...A11Y_IDLE, unavailable: true } };
     case 'a11y-error':
@@ -217,6 +234,15 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
       return { tree: message.nodes };
     case 'viewport':
       return { zoom: message.zoom };
+    case 'changed': {
+      const { at, importPaths, isForAll } = message;
+      const { since, files, isOld } = now.a11y;
+      const concerns = (file = '') => isForAll || importPaths.includes(file);
+      return {
+        a11y: { ...now.a11y, isOld: isOld || (at > since && files.some(concerns)) },
+        changedAt: concerns(selectedStory(now)?.importPath) ? Math.max(now.changedAt, at) : now.changedAt,
+      };
+    }
     case 'running-file':
     case 'evaluating':
     case 'open-story':

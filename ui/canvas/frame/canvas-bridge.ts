@@ -43,6 +43,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
   const suspects = createSuspects();
   /** The page has said something, so it can answer. */
   let isThere = false;
+  /** The story file that the page has begun to run, and when. */
   let runningFile: string | null = null;
   /** The page runs files that have changed: what it shows may have nothing to do with its silence. */
   let isEvaluating = false;
@@ -64,15 +65,18 @@ export function createCanvasBridge(frame: CanvasFrame) {
     const next = { ...NO_CANVAS, frame: now.frame + 1 };
     const isListing = !isReady(now) || now.hasMoreStories;
     const query = new URLSearchParams(now.pageQuery);
+    const mayBeAnyFile = isListing ? !query.has('one-by-one') : isEvaluating;
+    query.delete('one-by-one');
     if (isStuck && runningFile !== null) {
       query.append('without', runningFile);
-      query.delete('one-by-one');
       state.set({ ...next, pageQuery: String(query) });
-    } else if (isStuck && (isListing ? !query.has('one-by-one') : isEvaluating)) {
+    } else if (isStuck && mayBeAnyFile) {
       // It may be any file or story, and none is blamed for another.
       query.set('one-by-one', '');
       state.set({ ...next, pageQuery: String(query) });
-    } else state.set({ ...(isStuck ? afterLoss(now, suspects.culprit()) : next), pageQuery: '' });
+    } else if (isStuck) state.set({ ...afterLoss(now, suspects.culprit()), pageQuery: String(query) });
+    // All are tried. A loop that is still there is found at once.
+    else state.set({ ...next, pageQuery: query.has('without') ? 'one-by-one=' : '' });
     isThere = false;
     runningFile = null;
     isEvaluating = false;
@@ -83,7 +87,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     watch?.answered();
     stay.heard(message);
     isThere = message.type !== 'leaving';
-    if (message.type === 'running-file') runningFile = message.importPath;
+    if (message.type === 'running-file') runningFile = message.importPath && `${Date.now()} ${message.importPath}`;
     if (message.type === 'evaluating') isEvaluating = message.isRunning;
     if (message.type === 'pong') return suspects.answered(message.shown);
     if (message.type === 'status' && message.phase !== 'loading') suspects.answered(message.storyId);
@@ -194,7 +198,9 @@ export function createCanvasBridge(frame: CanvasFrame) {
       send({ type: 'play' });
     },
     runA11y(storyIds: string[]) {
-      state.set({ a11y: { ...A11Y_IDLE, running: true } });
+      const { stories, globals } = state.get();
+      const files = stories?.flatMap(({ id, importPath }) => (storyIds.includes(id) ? importPath : [])) ?? [];
+      state.set({ a11y: { ...A11Y_IDLE, running: true, since: Date.now(), globals, files } });
       send({ type: 'a11y', storyIds });
     },
 

@@ -3,17 +3,17 @@ import { useStore } from '../../store/store.ts';
 import { CANVAS_PANELS } from '../../studio/panels.ts';
 import { useStudio } from '../../studio/studio-context.ts';
 import { StudioPanel } from '../../studio/studio-panel.tsx';
-import type { CanvasBridgeState } from '../frame/bridge-state.ts';
+import { type CanvasBridgeState, isCheckOld } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { readyNotes } from '../frame/notes.ts';
-import { componentResults } from './accessibility/component-results.ts';
+import { componentResults, countViolations } from './accessibility/component-results.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 
 type ShownProps = Pick<CanvasPanelProps, 'bridge' | 'componentStories' | 'quickFixId'>;
 
 const BADGES: Partial<Record<CanvasPanelId, (now: CanvasBridgeState, props: ShownProps) => number>> = {
-  a11y: ({ a11y }, { componentStories }) =>
-    componentResults(a11y.results, componentStories)?.reduce((sum, one) => sum + one.violations.length, 0) ?? 0,
+  a11y: (now, { componentStories }) =>
+    isCheckOld(now) ? 0 : countViolations(componentResults(now.a11y.results, componentStories)),
   notes: ({ annotations }, { quickFixId }) => readyNotes(annotations, quickFixId).length,
 };
 

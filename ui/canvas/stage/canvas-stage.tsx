@@ -20,6 +20,7 @@ import { StageSign } from './stage-sign.tsx';
 import { CanvasToolRail } from './tool-rail.tsx';
 import { useUndoOrder } from './undo-order.ts';
 import { useCanvasKeys } from './use-canvas-keys.ts';
+import { useCheckReport } from './use-check-report.ts';
 import { useContextReport } from './use-context-report.ts';
 import { type BoardChoice, useBoard, useComponentStories, useStoryChoice } from './use-stories.ts';
 
@@ -47,6 +48,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, onOpenElsewhere);
   useUndoOrder(session.undoOrder, bridge, componentName);
+  useCheckReport(bridge, componentName, stories);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const page = useStore(bridge.state, (now) => now.frame);
   const width = useStore(view, (now) => now.width);

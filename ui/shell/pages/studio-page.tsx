@@ -29,7 +29,7 @@ import { Stage } from './studio-stage.tsx';
 const AuditChecklist = lazily(async () => (await import('../../agent/checks.tsx')).AuditChecklist);
 
 export function StudioPage() {
-  const hasEvents = useStore(agentRun, (now) => now.events.length + now.earlierChecks.length > 0);
+  const hasChecks = useStore(artifact, (now) => now.componentWritten);
   return (
     <>
       <h1 className="visually-hidden">Components</h1>
@@ -39,7 +39,7 @@ export function StudioPage() {
         isAgentRunning={useAgentRunning()}
         library={<Library />}
         agent={<AgentPanel />}
-        checks={hasEvents && <Checks />}
+        checks={hasChecks && <Checks />}
         checksBadge={useFailedChecks()}
         docBar={<Documents />}
         stage={<Stage />}
@@ -88,7 +88,8 @@ function Checks() {
       events={useMemo(() => [...earlier, ...events], [earlier, events])}
       isOver={!isAgentRunning}
       onFixIssue={requestFix}
-      isFixDisabled={isAgentRunning}
+      isDisabled={isAgentRunning}
+      accessibility={useStore(canvasContext, (now) => now.accessibility)}
     />
   );
 }

@@ -1,5 +1,5 @@
 import './canvas-a11y.css';
-import { CircleAlert, CircleCheck, ExternalLink, Sparkle } from 'lucide-react';
+import { CircleAlert, CircleCheck, ExternalLink, History, Sparkle } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type {
   CanvasA11yStoryResult,
@@ -11,12 +11,12 @@ import { requestChange } from '../../../agent/request-change.ts';
 import { useAgentRunning } from '../../../agent/run.ts';
 import { Badge, Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
-import { selectedStory } from '../../frame/bridge-state.ts';
+import { isCheckOld, selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import { a11yFixPrompt } from '../../requests/story-requests.ts';
 import { IconButton } from '../../stage/icon-button.tsx';
 import { Busy } from '../busy.tsx';
-import { componentResults } from './component-results.ts';
+import { componentResults, countViolations } from './component-results.ts';
 
 interface CanvasA11yProps {
   bridge: CanvasBridge;
@@ -95,6 +95,7 @@ interface ResultsProps extends CanvasA11yProps {
 }
 
 const IMPACTS = { critical: 0, serious: 1, moderate: 2, minor: 3 };
+const VERDICT_ICONS = { old: History, failing: CircleAlert, passed: CircleCheck };
 const IMPACT_BADGES = { critical: 'error', serious: 'error', moderate: 'warning', minor: 'neutral' } as const;
 
 function Results(props: ResultsProps) {
@@ -102,16 +103,19 @@ function Results(props: ResultsProps) {
   const show = useElementMarker(bridge);
   const failing = results.filter(({ violations }) => violations.length > 0);
   const sum = (count: (one: CanvasA11yStoryResult) => number) => results.reduce((all, one) => all + count(one), 0);
-  const violations = sum((one) => one.violations.length);
+  const isOld = useStore(bridge.state, isCheckOld);
+  const violations = countViolations(results);
   const undecided = sum((one) => one.incompleteCount);
   const stories = counted(results.length, 'story', 'stories');
   const found = counted(violations, 'violation');
+  const verdict = isOld ? 'old' : violations > 0 ? 'failing' : 'passed';
   return (
     <div className="canvas-panel__content">
       <div className="canvas-a11y__summary" role="status">
-        <p className={`canvas-a11y__verdict ${violations > 0 ? 'canvas-a11y__verdict--failing' : ''}`.trim()}>
-          <Icon icon={violations > 0 ? CircleAlert : CircleCheck} size="small" />
+        <p className={`canvas-a11y__verdict canvas-a11y__verdict--${verdict}`}>
+          <Icon icon={VERDICT_ICONS[verdict]} size="small" />
           {violations > 0 ? `${found} in ${failing.length} of ${stories}` : `No violations in ${stories}`}
+          {isOld && ' before the last change'}
         </p>
         <p className="canvas-a11y__counts">
           {`${stories} checked · ${found} · ${sum((one) => one.passCount)} passed · ${undecided} undecided`}
@@ -140,7 +144,7 @@ function Results(props: ResultsProps) {
         </section>
       ))}
       <div className="canvas-panel__foot">
-        <Actions {...props} isAgain />
+        <Actions {...props} isAgain={!isOld} />
       </div>
     </div>
   );

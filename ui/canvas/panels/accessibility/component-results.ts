@@ -8,3 +8,6 @@ export function componentResults(
   const own = results?.filter(({ storyId }) => stories.some(({ id }) => id === storyId)) ?? [];
   return own.length > 0 ? own : null;
 }
+
+export const countViolations = (results: CanvasA11yStoryResult[] | null): number =>
+  results?.reduce((sum, { violations }) => sum + violations.length, 0) ?? 0;

@@ -1,0 +1,34 @@
+import { beforeEach, expect, test } from 'vitest';
+import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { artifact } from '../../workspace/artifact.ts';
+import { platforms } from '../../workspace/platforms.ts';
+import { agentRun, noteChange, noteCheck, reset } from '../run.ts';
+import { auditItems } from './audit-items.ts';
+import { offeredChecks, runCheck } from './studio-checks.ts';
+
+const statuses = () => auditItems(agentRun.get().events).map(({ status }) => status);
+
+beforeEach(() => {
+  reset();
+  standInDesktop({
+    readComponent: () => ({ css: '.a { color: #123456 }', tsx: '' }),
+    readTokenFiles: () => ({ cssVariables: ['--ink'] }),
+  });
+});
+
+test('the studio checks the files as they are, and forgets it once they change', async () => {
+  artifact.set({ componentName: 'Button', component: { css: '', tsx: '', stories: '' }, componentWritten: true });
+  await runCheck('validate_css');
+  expect(statuses()).toEqual(['failed', 'pending', 'pending']);
+  // The newest counts, whoever asked for it.
+  noteCheck('validate_css', 'valid');
+  noteCheck('check_accessibility', 'Accessibility audit passed for 2 stories of "Button".');
+  expect(statuses()).toEqual(['passed', 'passed', 'pending']);
+  noteChange();
+  expect(statuses()).toEqual(['pending', 'pending', 'pending']);
+});
+
+test('a platform has only the checks that it asks for', () => {
+  platforms.set({ conventions: { framework: 'vue', validation: { css: false } }, conventionsText: 'framework: vue' });
+  expect(offeredChecks()).toEqual(['check_accessibility']);
+});
