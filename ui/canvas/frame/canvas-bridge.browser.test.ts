@@ -1,6 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasHostMessage, CanvasRuntimeMessage } from '../../../common/canvas/protocol.ts';
 import { type CanvasBridge, createCanvasBridge } from './canvas-bridge.ts';
+import { keepNotes } from './kept-notes.ts';
+import { pinnedNote } from './notes.ts';
 import { indexOf, standInCanvas } from './stand-in-canvas.ts';
 import { standInStory } from './stand-in-story.ts';
 
@@ -178,6 +180,21 @@ test('each story has its own notes, with the numbers of the whole list', async (
   expect(first).toMatchObject({ storyName: 'Primary', componentName: 'Button', text: '', sentAt: null });
 });
 
+test('what is written and not sent is there again after the next start, in its own library', () => {
+  const open = (library: string) => {
+    const canvas = createCanvasBridge({ current: null });
+    keepNotes(canvas, library);
+    return canvas;
+  };
+  const note = pinnedNote({ selector: '.a', label: 'a' }, primary);
+  const written = { ...note, id: 'written', text: 'Larger' };
+  open('ds:react').state.set({ annotations: [note, written, { ...written, id: 'sent', sentAt: 1 }] });
+  expect(open('ds:react').state.get().annotations).toEqual([written]);
+  expect(open('ds:vue').state.get().annotations).toEqual([]);
+  open('ds:react').clearAnnotations();
+  expect(open('ds:react').state.get().annotations).toEqual([]);
+});
+
 test('a held Alt measures in the canvas although the studio has the focus', async () => {
   index();
   await ready(1);
@@ -222,6 +239,8 @@ test.each<[string, { hasMore: boolean }, CanvasRuntimeMessage[], pageQuery: stri
   canvas.say({ type: 'running-file', importPath: 'src/Loop.stories.tsx' });
   await allCame();
   vi.advanceTimersByTime(25_000);
-  expect(now().pageQuery).toBe('without=src%2FLoop.stories.tsx');
+  expect(now().pageQuery).toMatch(/^without=\d+\+src%2FLoop.stories.tsx$/);
   expect(now()).toMatchObject({ hanging: [], heldBack: null });
+  bridge.reload();
+  expect(now().pageQuery).toBe('one-by-one=');
 });

@@ -1,6 +1,7 @@
 import type { RefObject } from 'react';
 import type { Store } from '../../store/store.ts';
 import { type CanvasBridge, createCanvasBridge } from '../frame/canvas-bridge.ts';
+import { keepNotes } from '../frame/kept-notes.ts';
 import { createQuickFix, type QuickFix } from '../quick-fix/quick-fix.ts';
 import { type CanvasEdits, createCanvasEdits } from '../token-edits/edits.ts';
 import { type CanvasTokensStore, createCanvasTokens } from '../token-edits/token-index.ts';
@@ -28,6 +29,7 @@ export function canvasSession(platformKey: string): CanvasSession {
   if (current?.platformKey !== platformKey) {
     const frame: CanvasSession['frame'] = { current: null };
     const bridge = createCanvasBridge(frame);
+    keepNotes(bridge, platformKey);
     const edits = createCanvasEdits();
     const session = {
       frame,
