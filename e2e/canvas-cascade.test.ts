@@ -106,7 +106,11 @@ test('names as in force what the browser applies, and nothing else', async () =>
   expect(await differencesFromBrowser(frame, inspected)).toEqual([]);
 
   const all = inspected.flatMap(({ declarations }) => declarations);
-  expect(all.find(({ property }) => property === 'margin')?.sides).toEqual(['right', 'bottom', 'left']);
+  const margins = all.filter(({ property }) => property === 'margin');
+  expect(margins.map(({ varName, sides }) => [varName, sides?.join(' ')])).toEqual([
+    ['--below', 'bottom'],
+    ['--beside', 'right left'],
+  ]);
 });
 
 test('a token whose part of a shorthand has lost isn’t named', async () => {

@@ -119,6 +119,7 @@ test('tells of a clicked element what styles it, with every custom property on t
     'opacity: 0.9',
     'order: var(--nowhere) =',
     'padding: var(--gap) 12px → var(--space) → calc(2 * 4px) = calc(2 * 4px)',
+    'padding: var(--gap) 12px',
     `width: var(--s0)${Array.from({ length: 12 }, (_, place) => ` → var(--s${place + 1})`).join('')} =`,
     ':focus-visible:hover color: white',
     ':hover background: teal',

@@ -52,6 +52,21 @@ test.each([
   expect(swap(source, '.btn')).toBe(outcome);
 });
 
+test.each<[Partial<TokenSwap>, string]>([
+  [{}, 'var(--b) 16px var(--a)'],
+  [{ occurrences: [0, 1] }, 'var(--b) 16px var(--b)'],
+  [{ occurrences: [1] }, 'var(--a) 16px var(--b)'],
+  [{ from: null, literal: { kind: 'dimension', nth: 0 } }, 'var(--a) var(--b) var(--a)'],
+  [{ occurrences: [2] }, 'not-found'],
+])('reaches exactly the parts that are meant by %j', (which, padding) => {
+  const value = 'var(--a) 16px var(--a)';
+  const change = { property: 'padding', selector: '.a', from: '--a', to: '--b', value, ...which };
+  const swapped = swapTokenInStylesheet(`.a { padding: ${value} }`, change);
+  expect('content' in swapped ? swapped.content : swapped.status).toBe(
+    padding === 'not-found' ? padding : `.a { padding: ${padding} }`,
+  );
+});
+
 test('passes over a declaration whose value the browser can’t mean', () => {
   const source = '.a { margin: calc(var(--a) + var(--c)) } .a { margin: calc(var(--a) * $x) }';
   expect(swap(source, '.a', { property: 'margin', value: 'calc(var(--a) * 2)' })).toBe('a → b');

@@ -12,6 +12,8 @@ export interface TokenSwap {
   /** The custom property that the value reads now, with its "--"; null when it is hard-coded. */
   from: string | null;
   to: string;
+  /** Which of the references to it, from 0; without it the first one. */
+  occurrences?: number[] | undefined;
   /** The whole value as the browser shows it. A declaration that can't show as this isn't meant. */
   value?: string | undefined;
   /** What to replace of a hard-coded value. */
@@ -54,7 +56,8 @@ export function swapTokenInStylesheet(source: string, swap: TokenSwap, withMixin
   if (![from ?? to, to].every((name) => typeof name === 'string' && CUSTOM_PROPERTY.test(name))) {
     return { status: 'not-found' };
   }
-  const places = (value: string) => (from === null ? literalPlaces(swap, value) : referencePlaces(from, value));
+  const places = (value: string) =>
+    from === null ? literalPlaces(swap, value) : referencePlaces(from, value, swap.occurrences);
   const matched = matches(declarations(source), swap, withMixins);
   const [found] = matched;
   if (matched.length > 1) return { status: 'ambiguous', matches: matched.length };
@@ -79,7 +82,10 @@ function matches(
     isConditional === undefined || one.isConditional === null || one.isConditional === isConditional;
   const ofProperty = all.filter((one) => one.property === property.toLowerCase() && isAsConditional(one));
   const candidates = ofProperty.filter(({ value }) => {
-    const isAlike = from === null ? !value.includes('var(') : referencePlaces(from, value).length > 0;
+    const isAlike =
+      from === null
+        ? value.includes('var(') === (shown ?? '').includes('var(')
+        : referencePlaces(from, value).length > 0;
     return isAlike && mayShowAs(value, shown ?? value);
   });
   const isPinned = ({ selectors }: Declaration) => selectors.some((one) => normalizeSelector(one) === target);
@@ -89,11 +95,15 @@ function matches(
   return candidates.filter(({ selectors }) => selectors.some((one) => canBecome(one, target)));
 }
 
-/** Only the first reference: the browser's value names no other. */
-function referencePlaces(name: string, value: string): Place[] {
-  const found = new RegExp(`var\\(\\s*(?=${name}(?![\\p{L}\\p{N}_-]))`, 'u').exec(value);
-  const start = found ? found.index + found[0].length : 0;
-  return found ? [{ start, end: start + name.length }] : [];
+/** None unless all of them are there. */
+function referencePlaces(name: string, value: string, occurrences = [0]): Place[] {
+  const all = [...value.matchAll(new RegExp(`var\\(\\s*(?=${name}(?![\\p{L}\\p{N}_-]))`, 'gu'))];
+  const places = occurrences.flatMap((nth) => {
+    const found = all[nth];
+    const start = found ? found.index + found[0].length : 0;
+    return found ? [{ start, end: start + name.length }] : [];
+  });
+  return places.length === occurrences.length ? places : [];
 }
 
 function literalPlaces({ property, literal, value: shown }: TokenSwap, value: string): Place[] {

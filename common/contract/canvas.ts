@@ -3,7 +3,7 @@ import type { CanvasServerState } from '../canvas/server-state.ts';
 import type { ShownPart } from '../canvas/shown-value.ts';
 import type { Rectangle } from '../desktop/desktop-shell.ts';
 import { family, operation, outside } from './operation.ts';
-import { anything, flag, nullable, number, oneOf, optional, record, text } from './shapes.ts';
+import { anything, flag, listOf, nullable, number, oneOf, optional, record, text } from './shapes.ts';
 
 const failure = 'The canvas server did not respond';
 
@@ -16,6 +16,7 @@ const swap = record<TokenSwap>({
   value: optional(text),
   literal: optional(part),
   isConditional: optional(flag),
+  occurrences: optional(listOf(number)),
 });
 
 export const canvas = family({

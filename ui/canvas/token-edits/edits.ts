@@ -82,13 +82,22 @@ export function createCanvasEdits() {
 function createStylesheetWriter() {
   const histories = new Map<string, EditHistory>();
   return async (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) => {
-    const { property, selector, source, varName, rawValue, isConditional = false } = declaration;
+    const { property, selector, source, varName, rawValue, occurrences, isConditional = false } = declaration;
     const failure = (message: string) =>
       new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
     if (selector === INLINE_STYLE) throw failure('The element’s own code sets this, not a stylesheet.');
     if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
     const literal = part && varName === null ? { kind: part.kind, nth: part.nth } : undefined;
-    const change = { property, selector, from: varName, to: toVar, value: rawValue, literal, isConditional };
+    const change = {
+      property,
+      selector,
+      from: varName,
+      to: toVar,
+      occurrences,
+      value: rawValue,
+      literal,
+      isConditional,
+    };
     const answer = await swapTokenInStylesheet(source, change);
     if (answer.status !== 'ok') throw failure(answer.reason);
 

@@ -59,7 +59,24 @@ test('where no path tells what fits, tokens of the same type do, and without a t
   const semantic = { size: { a: size }, ink: color, paper: color };
   expect(offered({ base: {}, semantic }, 'color', '--ink')).toEqual(['paper']);
   expect(offered({ base: {}, semantic }, 'color', 'color')).toEqual(['ink', 'paper']);
-  expect(offered({ base: {}, semantic }, 'letter-spacing', '--nowhere')).toEqual(['ink', 'paper', 'size.a']);
+  expect(offered({ base: {}, semantic }, 'letter-spacing', '--nowhere')).toEqual(['size.a', 'ink', 'paper']);
+});
+
+test('of lengths those of the use come first and those of text last, each by what they come to', () => {
+  const px = (value: string) => token('dimension', value);
+  const semantic = {
+    space: { small: px('8px'), base: px('{space.small}'), large: px('1rem') },
+    font: { size: { tiny: px('2px') } },
+    icon: { size: px('4px') },
+    card: { padding: px('12px') },
+  };
+  expect(offered({ base: {}, semantic }, 'padding', '--space-small')).toEqual([
+    'space.base',
+    'card.padding',
+    'space.large',
+    'icon.size',
+    'font.size.tiny',
+  ]);
 });
 
 test('of a project with a single layer all tokens are offered', () => {

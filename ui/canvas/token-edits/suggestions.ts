@@ -1,10 +1,14 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
 /** Which tokens could take the place of what a declaration has now. */
 
-export type TokenSuggestion = Pick<CanvasTokenEntry, 'varName' | 'path' | 'layerLabel' | 'value'>;
+export interface TokenSuggestion extends Pick<CanvasTokenEntry, 'varName' | 'path' | 'value'> {
+  /** What the value comes to where it refers to other tokens. */
+  resolved: string;
+}
 
 const LITERAL_TOKEN_TYPES = {
   color: ['color'],
@@ -27,12 +31,12 @@ const PATH_FOR_PROPERTY: [property: RegExp, path: RegExp][] = [
   [/line-height/, /line-?height|leading/],
   [/radius/, /radius|round/],
   [/shadow/, /shadow|elevation/],
-  [/padding|margin|gap|inset|top|left|right|bottom|width|height/, /space|spacing|size|gap/],
+  [/padding|margin|gap|inset|top|left|right|bottom|width|height/, /space|spacing|size|gap|padding|margin|inset/],
 ];
 /** The same for one length in the value. */
 const PATH_FOR_LENGTH: [property: RegExp, path: RegExp][] = [
   [/radius/, /radius|round/],
-  [/^(?:padding|margin|gap|row-gap|column-gap|inset)/, /space|spacing|gap/],
+  [/^(?:padding|margin|gap|row-gap|column-gap|inset)/, /space|spacing|gap|padding|margin|inset/],
   [/^(?:border|outline)/, /width|stroke/],
   [/^font-size$/, /size/],
   [/^letter-spacing$/, /letter|tracking/],
@@ -82,9 +86,10 @@ export function suggestTokensForDeclaration(
   const isLength = !type || LITERAL_TOKEN_TYPES.dimension.includes(String(type));
   const kind = type === 'color' ? 'color' : isLength ? 'dimension' : 'whole';
   const group = current?.path.includes('.') ? current.path.slice(0, current.path.lastIndexOf('.') + 1) : null;
-  const rank = ({ path }: CanvasTokenEntry) =>
-    group !== null && path.startsWith(group) ? -1 : rankOf(property, kind, path);
-  return offered.sort((one, other) => rank(one) - rank(other) || byPath(one, other));
+  return inOrder(offered, tokens, ({ path }) => {
+    const isSibling = kind !== 'dimension' && group !== null && path.startsWith(group);
+    return isSibling ? -1 : rankOf(property, kind, path);
+  });
 }
 
 export function suggestTokensForLiteral(
@@ -102,15 +107,38 @@ export function suggestTokensForLiteral(
     return $type ? types.includes(String($type)) : isFitting(entry);
   });
   const fitting = kept.filter(isFitting);
-  const rank = ({ path }: CanvasTokenEntry) => rankOf(property, part.kind, path);
   // Lengths and numbers are of many kinds, which only their names tell apart.
   const offered = part.kind !== 'color' && fitting.length > 0 ? fitting : kept;
-  return offered.sort((one, other) => rank(one) - rank(other) || byPath(one, other));
+  return inOrder(offered, tokens, ({ path }) => rankOf(property, part.kind, path));
 }
 
-/** The steps of a scale in their order. */
 const collator = new Intl.Collator(undefined, { numeric: true });
-const byPath = (one: CanvasTokenEntry, other: CanvasTokenEntry) => collator.compare(one.path, other.path);
+
+/** Of the same rank, lengths go by what they come to and all others by their names. */
+function inOrder(
+  entries: CanvasTokenEntry[],
+  tokens: CanvasTokenIndex,
+  rankOf: (entry: CanvasTokenEntry) => number,
+): TokenSuggestion[] {
+  const values = new Map([...tokens.values()].map(({ path, value }) => [path, value]));
+  return entries
+    .map((entry) => ({ ...entry, rank: rankOf(entry), resolved: resolvedValue(entry.value, values) }))
+    .map((entry) => ({ ...entry, length: pixelsOf(entry.resolved) }))
+    .sort((one, other) => one.rank - other.rank || one.length - other.length || collator.compare(one.path, other.path));
+}
+
+const MAX_REFERENCES = 12;
+
+function resolvedValue(value: string, values: ReadonlyMap<string, string>): string {
+  let last = value;
+  for (let step = 0; step < MAX_REFERENCES; step += 1) last = values.get(referenceTarget(last) ?? '') ?? last;
+  return last;
+}
+
+function pixelsOf(value: string): number {
+  const [, number, unit = ''] = /^(-?[\d.]+)(px|r?em)$/.exec(value) ?? [];
+  return number === undefined ? Number.POSITIVE_INFINITY : Number(number) * (unit === 'px' ? 1 : 16);
+}
 
 /** Raw values are for other tokens to refer to, and a component's tokens are its own. */
 function offeredTokens(

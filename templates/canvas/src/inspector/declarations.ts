@@ -1,7 +1,14 @@
 /** Which declarations style an element, and the custom properties that their values go through. */
-import { type CanvasChainLink, type CanvasInspectedDeclaration, INLINE_STYLE, partsOfSides } from '../protocol.ts';
+import {
+  type CanvasChainLink,
+  type CanvasInspectedDeclaration,
+  INLINE_STYLE,
+  partForSide,
+  partsOfSides,
+  splitCssValue,
+} from '../protocol.ts';
 import { type Applied, appliedTo, cascade, ownStyle, RuleIndex, strongest } from './cascade.ts';
-import { hasLost, longhandsOf, sidesLeft } from './longhands.ts';
+import { hasLost, longhandsOf, sidesOf } from './longhands.ts';
 import { matches } from './selectors.ts';
 import { type RegisteredProperty, readStylesheets } from './stylesheets.ts';
 
@@ -51,38 +58,84 @@ function endOf(text: string): number {
   return text.length;
 }
 
+interface PlacedReference extends Reference {
+  /** Where its `var()` begins in the value. */
+  at: number;
+}
+
 /** The value as the browser takes it, and the references in it. */
-function substitute(value: string, computed: CSSStyleDeclaration): { text: string; references: Reference[] } {
-  const references: Reference[] = [];
+function substitute(value: string, computed: CSSStyleDeclaration): { text: string; references: PlacedReference[] } {
+  const references: PlacedReference[] = [];
   let text = '';
   let rest = value;
   for (let found = VARIABLE.exec(rest); found; found = VARIABLE.exec(rest)) {
     const after = rest.slice(found.index + found[0].length);
     const end = endOf(after);
     const reference = referenceIn(rest.slice(found.index, found.index + found[0].length + end + 1), computed);
-    if (reference) references.push(reference);
+    if (reference) references.push({ ...reference, at: value.length - rest.length + found.index });
     text += rest.slice(0, found.index) + (reference?.resolved ?? '');
     rest = after.slice(end + 1);
   }
   return { text: text + rest, references };
 }
 
+/** What a declaration brings to the element by one of its references, or without any. */
+interface Part {
+  reference: Reference | null;
+  /** Set where it isn't all sides. */
+  sides?: string[];
+  occurrences: number[];
+}
+
 /**
- * The first reference that the declaration still brings to the element: of `border: 1px solid var(--line)` none once
- * another declaration sets the colour. Undefined where nothing is left that a designer chose.
+ * One for each reference, as far as other declarations leave it something: `border: 1px solid var(--line)` has none once
+ * another one sets the colour. Empty where nothing is left that a designer chose.
  */
-function referenceLeft(
+function partsLeft(property: string, value: string, held: ReadonlySet<string>, computed: CSSStyleDeclaration): Part[] {
+  const names = longhandsOf(property, computed);
+  const { text, references } = substitute(value, computed);
+  const { all, left } = sidesOf(names, held);
+  if (left.length > 0) return partsOfBox(property, value, references, all, left);
+  const isWhole = names.every((name) => held.has(name));
+  const isLeft = (part: string) => isWhole || !hasLost(property, text, part, held, computed);
+  if (references.length === 0) return isLeft(text) ? [{ reference: null, occurrences: [] }] : [];
+  const kept = references.filter(({ resolved }) => isLeft(resolved));
+  return byName(kept).map((same) => ({ reference: same[0], occurrences: occurrencesOf(same, value) }));
+}
+
+/** Each side goes with the part of the value that speaks of it. */
+function partsOfBox(
   property: string,
   value: string,
-  held: ReadonlySet<string>,
-  computed: CSSStyleDeclaration,
-): Reference | null | undefined {
-  const names = longhandsOf(property, computed);
-  if (names.every((name) => held.has(name))) return referenceIn(value, computed);
-  const { text, references } = substitute(value, computed);
-  const isLeft = (part: string) => !hasLost(property, text, part, names, held);
-  if (references.length === 0) return isLeft(text) ? null : undefined;
-  return references.find(({ resolved }) => isLeft(resolved));
+  references: PlacedReference[],
+  all: string[],
+  left: string[],
+): Part[] {
+  const count = splitCssValue(value).length;
+  const sidesOfReference = ({ at }: PlacedReference) => {
+    const part = splitCssValue(`${value.slice(0, at)}_`).length - 1;
+    return left.filter((side) => (partForSide(property, count, side) ?? part) === part);
+  };
+  const withSides = (sides: string[]) => (sides.length < all.length ? { sides } : {});
+  const found = byName(references.filter((one) => sidesOfReference(one).length > 0)).map((same) => {
+    const sides = left.filter((side) => same.some((one) => sidesOfReference(one).includes(side)));
+    return { reference: same[0], ...withSides(sides), occurrences: occurrencesOf(same, value) };
+  });
+  const plain = left.filter((side) => !references.some((one) => sidesOfReference(one).includes(side)));
+  const isChosen =
+    references.length === 0 ||
+    (DESIGNABLE.test(property) &&
+      splitCssValue(partsOfSides(property, value, plain)).some((part) => !PLAIN.test(part)));
+  return isChosen ? [...found, { reference: null, ...withSides(plain), occurrences: [] }] : found;
+}
+
+const byName = (references: PlacedReference[]) =>
+  [...Map.groupBy(references, ({ name }) => name).values()] as [PlacedReference, ...PlacedReference[]][];
+
+/** Among all references of that name. */
+function occurrencesOf(same: [PlacedReference, ...PlacedReference[]], value: string): number[] {
+  const all = [...value.matchAll(new RegExp(`var\\(\\s*${same[0].name}(?![\\p{L}\\p{N}_-])`, 'gu'))];
+  return same.map(({ at }) => all.findIndex(({ index }) => index >= at));
 }
 
 /** What is read from the stylesheets, until they change. */
@@ -177,26 +230,20 @@ function describe(
   const rawValue = value || computed.getPropertyValue(property);
   // Rules for each and every pseudo-element are the page's.
   if (!isListed(property, rawValue) || selector?.base === '') return [];
-  const sides = sidesLeft(longhandsOf(property, computed), held);
-  const reference = sides
-    ? referenceIn(partsOfSides(property, rawValue, sides), computed)
-    : referenceLeft(property, rawValue, held, computed);
-  if (reference === undefined) return [];
-  return [
-    {
-      property,
-      rawValue,
-      selector: selector?.text ?? INLINE_STYLE,
-      pseudo: selector?.pseudo ?? null,
-      state: state || null,
-      source: rule?.source ?? null,
-      varName: reference?.name ?? null,
-      chain: reference ? chainOf(reference.name, element, computed) : [],
-      resolved: reference?.resolved ?? rawValue,
-      ...(sides && { sides }),
-      ...(rule?.isConditional && { isConditional: true }),
-    },
-  ];
+  return partsLeft(property, rawValue, held, computed).map(({ reference, sides, occurrences }) => ({
+    property,
+    rawValue,
+    selector: selector?.text ?? INLINE_STYLE,
+    pseudo: selector?.pseudo ?? null,
+    state: state || null,
+    source: rule?.source ?? null,
+    varName: reference?.name ?? null,
+    ...(occurrences.some((nth) => nth > 0) && { occurrences }),
+    chain: reference ? chainOf(reference.name, element, computed) : [],
+    resolved: reference?.resolved ?? (sides ? partsOfSides(property, rawValue, sides) : rawValue),
+    ...(sides && { sides }),
+    ...(rule?.isConditional && { isConditional: true }),
+  }));
 }
 
 const compare = (one: string, other: string) => (one < other ? -1 : Number(one > other));

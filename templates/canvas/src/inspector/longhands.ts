@@ -2,7 +2,7 @@
 const longhands = new Map<string, string[]>();
 
 /** Named by the sides of the screen, where the property goes by the direction of the text. */
-export function longhandsOf(property: string, { direction, writingMode }: CSSStyleDeclaration): string[] {
+export function longhandsOf(property: string, computed: CSSStyleDeclaration): string[] {
   let names = longhands.get(property);
   if (!names) {
     const { style } = document.createElement('i');
@@ -10,8 +10,11 @@ export function longhandsOf(property: string, { direction, writingMode }: CSSSty
     names = [...style];
     longhands.set(property, names);
   }
-  return names.map((name) => (FLOWING.test(name) ? physical(name, direction === 'rtl', writingMode) : name));
+  return names.map((name) => onScreen(name, computed));
 }
+
+const onScreen = (name: string, { direction, writingMode }: CSSStyleDeclaration) =>
+  FLOWING.test(name) ? physical(name, direction === 'rtl', writingMode) : name;
 
 const FLOWING = /\b(inline|block)-(start|end|size)\b|\b(start|end)-(start|end)-radius$|^(inline|block)-size$/;
 
@@ -35,37 +38,32 @@ function physical(name: string, isReversed: boolean, writingMode: string): strin
 
 const SIDE = /\b(top-left|top-right|bottom-right|bottom-left|top|right|bottom|left)\b|^(row|column)(?=-gap$)/;
 
-/**
- * The sides of which a shorthand still sets all that it says of them, if others have lost something to other
- * declarations; null where it has no sides, or has them all or none.
- */
-export function sidesLeft(all: readonly string[], held: ReadonlySet<string>): string[] | null {
-  const bySide = Map.groupBy(all, (longhand) => SIDE.exec(longhand)?.[0] ?? '');
+/** The sides that a shorthand has, and those of which it still sets all that it says of them. */
+export function sidesOf(names: readonly string[], held: ReadonlySet<string>): { all: string[]; left: string[] } {
+  const bySide = Map.groupBy(names, (longhand) => SIDE.exec(longhand)?.[0] ?? '');
   bySide.delete('');
-  const left = [...bySide].filter(([, names]) => names.every((name) => held.has(name))).map(([side]) => side);
-  return left.length === 0 || left.length === bySide.size ? null : left;
+  const all = [...bySide.keys()];
+  return { all, left: all.filter((side) => bySide.get(side)?.every((name) => held.has(name))) };
 }
 
 /**
  * Whether a part of a shorthand's value went only to properties that other declarations set, as the colour of a
- * background does once there is a `background-color`. A part that can't be told from the rest counts as kept. The names
- * are those that the shorthand sets, in the browser's order.
+ * background does once there is a `background-color`. A part that can't be told from the rest counts as kept.
  */
 export function hasLost(
   shorthand: string,
   value: string,
   part: string,
-  names: readonly string[],
   held: ReadonlySet<string>,
+  computed: CSSStyleDeclaration,
 ): boolean {
   const whole = document.createElement('i').style;
   whole.setProperty(shorthand, value);
   const single = document.createElement('i').style;
-  const takers = names.filter((_, place) => {
-    const name = whole[place] ?? '';
+  const takers = [...whole].filter((name) => {
     single.cssText = '';
     single.setProperty(name, part);
     return single.length > 0 && single.getPropertyValue(name) === whole.getPropertyValue(name);
   });
-  return takers.length > 0 && !takers.some((name) => held.has(name));
+  return takers.length > 0 && !takers.some((name) => held.has(onScreen(name, computed)));
 }

@@ -72,7 +72,7 @@ function Inspected({ bridge, inspected, tools, onChanged }: InspectedProps) {
           <ul className="canvas-tokens__rows">
             {members.map((declaration) => (
               <CanvasTokenRow
-                key={declaration.property}
+                key={`${declaration.property} ${declaration.varName}`}
                 declaration={declaration}
                 tools={tools}
                 onChanged={onChanged}

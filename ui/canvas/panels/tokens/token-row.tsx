@@ -177,20 +177,10 @@ interface TokenChoiceProps extends Omit<PickerProps, 'items'> {
 
 function TokenChoice({ declaration, tools, part, ...picker }: TokenChoiceProps) {
   const items = useMemo(() => {
-    const values = new Map([...tools.tokens.values()].map(({ path, value }) => [path, value]));
-    return suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part).map(
-      ({ varName, path, value }) => ({ id: varName, path, value, resolved: resolvedValue(value, values) }),
-    );
+    const found = suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part);
+    return found.map(({ varName, ...token }) => ({ id: varName, ...token }));
   }, [declaration, tools, part]);
   return <TokenPicker {...picker} items={items} />;
-}
-
-const MAX_REFERENCES = 12;
-
-function resolvedValue(value: string, values: ReadonlyMap<string, string>): string {
-  let last = value;
-  for (let step = 0; step < MAX_REFERENCES; step += 1) last = values.get(referenceTarget(last) ?? '') ?? last;
-  return last;
 }
 
 function TokenChain({
