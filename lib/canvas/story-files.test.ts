@@ -56,6 +56,17 @@ test.each<[string, string[] | null, string, string[]]>([
   ]);
 });
 
+test('finds new stories in the library also where its Storybook lies beside it', async () => {
+  const project = await freshProject({ 'docs/main.mjs': 'export default { stories: ["./stories"] };' });
+  const main = await readStorybookMain({ command: 'serve', mode: 'development' }, project.at('docs'));
+  const places = { dsLibDir: project.at('ui'), home: project.at('docs') };
+  const found = await discoverSpecifiers({ ...places, storiesOverride: null, fallbackDirs: ['src'] }, main);
+  expect(found.specifiers.map(({ directory }) => directory)).toEqual([
+    project.at('docs/stories'),
+    project.at('ui/src'),
+  ]);
+});
+
 test.each([
   ['**/*.stories.@(js|tsx)', ['Button/Button.stories.tsx', 'old.stories.js']],
   ['**/!(old).stories.{js,tsx}', ['Button/Button.stories.tsx']],

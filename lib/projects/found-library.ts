@@ -12,7 +12,7 @@ import { findPlaces, type LibraryPlace } from './library-places.ts';
 import { isInside } from './project-folders.ts';
 
 const NAMES: Record<LibraryPlace['platformId'], string> = { react: 'React', lit: 'Lit', vue: 'Vue', svelte: 'Svelte' };
-const MOST_OTHERS = 8;
+const MOST_OTHERS = 5;
 
 /** The likeliest one, or the one whose components lie in the given folder. */
 export async function findLibrary(

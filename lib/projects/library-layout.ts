@@ -96,12 +96,13 @@ const isNamed = (pattern: string) => NAME_TOKENS.test(pattern);
 /** The component's files of one kind as patterns. */
 function patternsOf(name: string, files: readonly string[], fits: RegExp): string[] {
   const codeName = name.includes('-') ? name : name.charAt(0).toUpperCase() + name.slice(1);
+  const spellings = TOKENS.map((token) => ({ token, spelled: renderNameTemplate(token, codeName) }));
   return files
     .filter((file) => fits.test(file))
     .flatMap((path) => {
       const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
-      const token = TOKENS.find((one) => file.startsWith(`${renderNameTemplate(one, codeName)}.`));
-      if (token) return folder + token + file.slice(renderNameTemplate(token, codeName).length);
+      const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
+      if (named) return folder + named.token + file.slice(named.spelled.length);
       return /^(index|stories|styles?)\./.test(file) || STORY.test(path) ? path : [];
     });
 }

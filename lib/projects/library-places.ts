@@ -9,8 +9,8 @@ import {
   type FoundStorybook,
   findStorybooks,
   isStoryFile,
-  type StoryFile,
-  shownOf,
+  type ShownComponents,
+  shownBy,
   storyFilesIn,
 } from './project-stories.ts';
 
@@ -58,6 +58,7 @@ export async function findPlaces(
     findStorybooks(projectRoot, folders, stories),
     readFrameworks(projectRoot, folders),
   ]);
+  const shownIn = shownBy(stories);
   const found = [...folders.keys()].flatMap((folder) => {
     const above = upwards(folder);
     const root = above.find((one) => frameworks.has(one));
@@ -66,7 +67,7 @@ export async function findPlaces(
     const platforms = own.flatMap((framework) => (typeof framework === 'string' ? [] : framework.id));
     if (root === undefined) return [];
     return [...new Set(platforms)].flatMap((platformId) => {
-      const held = bestLayout(folders, folder, platformId, stories);
+      const held = bestLayout(folders, folder, platformId, shownIn);
       if (!held) return [];
       const { layout, components, isLibrary, shown, isTrial, lieDeeper } = held;
       const storybookFolder = storybookFor(folder, components, storybooks);
@@ -93,18 +94,13 @@ const mayHoldComponents = ({ isDirectory, files }: ComponentEntry) =>
   !isDirectory || !(files.includes(TRIAL_PAGE) || files.every(isStoryFile));
 
 /** The components in a folder, read in the way that finds most of them. */
-function bestLayout(
-  folders: ProjectFolders,
-  folder: string,
-  platformId: LibraryPlatform,
-  stories: readonly StoryFile[],
-) {
+function bestLayout(folders: ProjectFolders, folder: string, platformId: LibraryPlatform, shownIn: ShownComponents) {
   const entries = folders.get(folder)?.filter(mayHoldComponents) ?? [];
   const below = holds(folders, folder, 'package.json') ? new Map() : sortingIn(folders, folder);
-  const isShown = (name: string) => shownOf(stories, folder, [name]).length > 0;
+  const isShown = (name: string) => shownIn(folder, [name]).length > 0;
   const held = layoutsIn(platformId, [...entries, ...[...below.values()].flat()], isShown).map((layout) => {
     const components = componentsIn(entries, layout, below);
-    const shown = shownOf(stories, folder, components).length;
+    const shown = shownIn(folder, components).length;
     return {
       layout,
       components,
@@ -122,14 +118,17 @@ function bestLayout(
   return best && best.components.length > 0 ? best : null;
 }
 
-/** The nearest above the components, unless another one is known to have their stories. */
+/** The nearest above the components that shows any of them, else the one that shows most, wherever it lies. */
 function storybookFor(folder: string, components: string[], storybooks: FoundStorybook[]): string | null {
   const above = upwards(folder).flatMap((one) => storybooks.find((storybook) => storybook.folder === one) ?? []);
-  const showing = ({ stories }: FoundStorybook) => shownOf(stories, folder, components).length;
+  let best: { storybook: FoundStorybook; count: number } | null = null;
+  for (const storybook of [...above, ...storybooks]) {
+    const count = storybook.shown(folder, components).length;
+    if (count > 0 && above.includes(storybook)) return storybook.folder;
+    if (count > (best?.count ?? 0)) best = { storybook, count };
+  }
   // Patterns that are put together by code lead to nothing here.
-  const near = above.find((storybook) => storybook.stories.length === 0 || showing(storybook) > 0);
-  const [best] = storybooks.filter((one) => showing(one) > 0).sort((one, other) => showing(other) - showing(one));
-  return (near ?? best ?? above[0])?.folder ?? null;
+  return (best?.storybook ?? above[0])?.folder ?? null;
 }
 
 /** By folder, for all that have a `package.json`. */

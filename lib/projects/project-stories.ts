@@ -2,13 +2,13 @@
 import { join, posix } from 'node:path';
 import { nameWords } from '../../common/components/component-names.ts';
 import { readTextFile } from '../files/atomic-file.ts';
-import { holds, isInside, type ProjectFolders } from './project-folders.ts';
+import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
 
 const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
 const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
 const MAIN_FILES = ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs'].map((ending) => `main.${ending}`);
 
-export interface StoryFile {
+interface StoryFile {
   path: string;
   /** Of the component that it shows, as far as the file's own name tells: "date-picker". */
   name: string;
@@ -16,10 +16,13 @@ export interface StoryFile {
   hasSource: boolean;
 }
 
+/** Which of the components in a folder the stories show. */
+export type ShownComponents = (folder: string, components: readonly string[]) => string[];
+
 export interface FoundStorybook {
   /** Holds `.storybook`. */
   folder: string;
-  stories: StoryFile[];
+  shown: ShownComponents;
 }
 
 export const isStoryFile = (name: string) => STORY.test(name);
@@ -41,15 +44,24 @@ export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
   );
 }
 
-/** The components in a folder that any of the stories shows. */
-export function shownOf(stories: readonly StoryFile[], folder: string, components: readonly string[]): string[] {
-  const shown = new Set(
-    stories.flatMap(({ path, name, hasSource }) => {
-      if (isInside(folder, path)) return [name, ...posix.relative(folder, posix.dirname(path)).split('/').map(spelled)];
-      return hasSource ? [] : name;
-    }),
-  );
-  return components.filter((component) => shown.has(spelled(component)));
+/** Stories show what lies with them, and what is called like them, unless that lies beside them. */
+export function shownBy(stories: readonly StoryFile[]): ShownComponents {
+  const anywhere = new Set(stories.flatMap(({ name, hasSource }) => (hasSource ? [] : name)));
+  const inFolder = new Map<string, Set<string>>();
+  for (const { path, name } of stories) {
+    const names = [name];
+    for (const folder of upwards(posix.dirname(path))) {
+      const known = inFolder.get(folder) ?? new Set();
+      inFolder.set(folder, known);
+      for (const one of names) known.add(one);
+      names.push(spelled(posix.basename(folder)));
+    }
+  }
+  return (folder, components) =>
+    components.filter((component) => {
+      const name = spelled(component);
+      return anywhere.has(name) || inFolder.get(folder)?.has(name);
+    });
 }
 
 export async function findStorybooks(
@@ -63,7 +75,8 @@ export async function findStorybooks(
       const texts = MAIN_FILES.map((file) => readTextFile(join(projectRoot, folder, '.storybook', file)));
       const [main = ''] = (await Promise.all(texts.map((text) => text.catch(() => null)))).filter(Boolean) as string[];
       const patterns = pathsIn(main).map((path) => posix.join(folder, '.storybook', path));
-      return { folder, stories: stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path))) };
+      const own = stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path)));
+      return { folder, shown: shownBy(own) };
     }),
   );
 }
@@ -75,6 +88,8 @@ function pathsIn(source: string): string[] {
 }
 
 function leadsTo(pattern: string, path: string): boolean {
+  const [fixed = ''] = pattern.split(/[*?[\]{}()!+@]/);
+  if (!path.startsWith(fixed)) return false;
   // Storybook takes "(a|b)" for "@(a|b)".
   return isInside(pattern, path) || posix.matchesGlob(path, pattern.replace(/(?<![@!?*+])\(/g, '@('));
 }

@@ -16,12 +16,16 @@ const STORY_FILES = 'stories.@(js|jsx|mjs|ts|tsx)';
 const DEFAULT_FILES = `**/*.@(mdx|${STORY_FILES})`;
 
 /**
- * Where the stories are: as the platform says, else as its Storybook does, else in the platform's usual folders.
- * @param {Pick<import('./canvas-config.mjs').CanvasOptions, 'dsLibDir' | 'storiesOverride' | 'fallbackDirs'>} options
+ * Where the stories are: as the platform says, else as its Storybook does, else in the platform's usual folders. A
+ * Storybook beside the library may not know of those that are written there from now on.
+ * @param {Pick<import('./canvas-config.mjs').CanvasOptions, 'dsLibDir' | 'storiesOverride' | 'fallbackDirs'> & { home?: string }} options
  * @param {import('./storybook-settings.mjs').StorybookMain} main
  * @returns {Promise<{ specifiers: Specifier[], source: string }>}
  */
-export async function discoverSpecifiers({ dsLibDir, storiesOverride, fallbackDirs }, { file, settings }) {
+export async function discoverSpecifiers(
+  { dsLibDir, home = dsLibDir, storiesOverride, fallbackDirs },
+  { file, settings },
+) {
   if (storiesOverride?.length) {
     const specifiers = storiesOverride.map((entry) => normalizeStoriesEntry(entry, dsLibDir));
     return { specifiers, source: 'platform.yml canvas.stories' };
@@ -31,10 +35,13 @@ export async function discoverSpecifiers({ dsLibDir, storiesOverride, fallbackDi
   const specifiers = (file && Array.isArray(entries) ? entries : [])
     .map((entry) => normalizeStoriesEntry(entry, dirname(file ?? '')))
     .filter((specifier) => !isDocsOnly(specifier));
-  if (file && specifiers.length > 0) return { specifiers, source: portable(relative(dsLibDir, file)) };
   const folders = fallbackDirs.map((folder) => {
     return { directory: resolve(dsLibDir, folder), files: `**/*.${STORY_FILES}`, titlePrefix: '' };
   });
+  if (file && specifiers.length > 0) {
+    const all = home === dsLibDir ? specifiers : [...specifiers, ...folders];
+    return { specifiers: all, source: portable(relative(dsLibDir, file)) };
+  }
   return { specifiers: folders, source: 'platform.yml paths' };
 }
 

@@ -49,14 +49,18 @@ export function findStoryFiles({ directory, files }) {
 function renderStoryList({ dsLibDir, runtimeDir }, specifiers, previewFile, main) {
   const source = join(runtimeDir, 'src');
   const text = (/** @type {unknown} */ value) => JSON.stringify(value);
-  const files = specifiers.flatMap((specifier) => {
+  /** @type {Map<string, string>} */
+  const files = new Map();
+  for (const specifier of specifiers) {
     const { directory, titlePrefix } = specifier;
-    return findStoryFiles(specifier).map((name) => {
+    for (const name of findStoryFiles(specifier)) {
       const file = join(directory, name);
       const about = text({ importPath: importPathOf(dsLibDir, file), name, titlePrefix });
-      return `  { ...${about}, load: () => import(${text(relativeImport(source, file))}) },\n`;
-    });
-  });
+      // What several specifiers find has its title from the first.
+      if (!files.has(file))
+        files.set(file, `  { ...${about}, load: () => import(${text(relativeImport(source, file))}) },\n`);
+    }
+  }
   const loadPreview = previewFile ? `() => import(${text(relativeImport(source, previewFile))})` : 'async () => ({})';
   const { file: mainFile, fault } = main;
   const failures =
@@ -69,7 +73,7 @@ export const loadPreview = ${loadPreview};
 export const failures = ${text(failures)};
 
 export const files = [
-${files.join('')}];
+${[...files.values()].join('')}];
 `;
 }
 

@@ -118,7 +118,7 @@ export async function buildStoryIndex(
   for (const { file, composed } of files) {
     for (const exportName of inSourceOrder(file.module, composed)) {
       const story = composed[exportName] as ComposedStory;
-      // A file that two specifiers find counts once.
+      // Of two files with the same title the first counts.
       if (stories.has(story.id)) continue;
       const entry: CanvasStoryEntry = {
         id: story.id,
