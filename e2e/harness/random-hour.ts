@@ -110,11 +110,18 @@ export function unaskedReverts({ project, overruled, unclear }: Course): string[
   for (const [key, units] of project.branches.get('main')?.units ?? []) {
     for (const [name, { versions }] of units) {
       if (unclear.has(componentLocation(name).dirName)) continue;
+      // What was overruled may go only later, when somebody has sent more on top of it.
+      const decided = [...overruled]
+        .map((files) => JSON.parse(files))
+        .filter(([platform, unit]) => {
+          return platform === (key || 'react') && unit === name;
+        });
+      const overruledMarks = new Set(decided.flatMap(([, , manifest]) => marksOf({ manifest })));
       for (const version of versions) {
         const [parent] = version.parents;
-        const isDecided = overruled.has(JSON.stringify([key || 'react', name, parent?.manifest]));
-        const gone = parent && marksOf(parent).filter((mark) => !marksOf(version).includes(mark));
-        if (gone?.length && !isDecided) found.push(`${name} (${key}) v${version.version} lacks ${gone}`);
+        const kept = new Set([...marksOf(version), ...overruledMarks]);
+        const gone = parent && marksOf(parent).filter((mark) => !kept.has(mark));
+        if (gone?.length) found.push(`${name} (${key}) v${version.version} lacks ${gone}`);
       }
     }
   }
