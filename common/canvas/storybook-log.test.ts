@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { NODE_UNFIT } from '../../../common/canvas/storybook.ts';
+import { NODE_UNFIT } from './storybook.ts';
 import { failureReason } from './storybook-log.ts';
 
 const START = 'npm warn Unknown env config "x"\n\n┌  storybook v10.6.10\n│\n';
@@ -19,6 +19,11 @@ test.each([
     'a Node.js that is too old',
     `${START}■  TypeError: di.union is not a function\nStorybook exited with code 1\n${NODE_UNFIT}>=22.`,
     `${NODE_UNFIT}>=22.`,
+  ],
+  [
+    'a build that fails',
+    `${START}■  Vite ✗ Build failed in 1.37s\n■  Build failed with 1 error:\n\n│  Could not resolve './missing'\n│  at aggregateBindingErrorsIntoJsError\n└  Storybook exited with an error\n`,
+    "Build failed with 1 error:\nCould not resolve './missing'",
   ],
   [
     'a sentence of the studio',

@@ -34,6 +34,11 @@ test.each([
   await expect(sh(script, { maxBuffer: 8 })).rejects.toMatchObject({ name: 'ProcessFailure', ...expected });
 });
 
+test('the reason of a failure is what the command says, not what npm thinks of the user’s settings', async () => {
+  const warning = 'npm warn Unknown env config "x"';
+  await expect(sh(`echo '${warning}' >&2; echo why; exit 1`)).rejects.toThrow(/code 1: why$/);
+});
+
 test('a command that is not there fails with its reason', async () => {
   await expect(runProcess('no-such-command', [])).rejects.toMatchObject({
     code: 'ENOENT',

@@ -137,7 +137,9 @@ export async function runProcess(
       else if (exitCode === 0) resolve({ stdout, stderr });
       else {
         const end = signalCode ? `was ended by ${signalCode}` : `failed with exit code ${exitCode}`;
-        const output = (stderr.trim() || stdout.trim()).slice(-MESSAGE_OUTPUT_CHARS);
+        // Npm finds fault with the user's own settings whatever it runs, and many tools tell their failure on stdout.
+        const complaint = stderr.replace(/^npm warn .*$/gim, '').trim();
+        const output = (complaint || stdout.trim() || stderr.trim()).slice(-MESSAGE_OUTPUT_CHARS);
         fail(`${name} ${end}${output && `: ${output}`}`, signalCode ?? exitCode ?? 'UNKNOWN');
       }
     };

@@ -2,6 +2,8 @@
 import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { failureReason } from '../../common/canvas/storybook-log.ts';
+import { plainText } from '../canvas/terminal-text.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -10,6 +12,7 @@ import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { withoutSecrets } from '../permissions/previews.ts';
+import { ProcessFailure } from '../process/run-process.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
 import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
 
@@ -55,6 +58,11 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
     env: withoutSecrets({ ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' }),
+  }).catch((error) => {
+    if (error instanceof ProcessFailure && typeof error.code === 'number') {
+      error.message = `Storybook could not be built. ${failureReason([plainText(error.stderr + error.stdout)])}`;
+    }
+    throw error;
   });
   const staticDir = join(cwd, 'storybook-static');
   await relativizeMockerReference(staticDir);

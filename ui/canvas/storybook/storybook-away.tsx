@@ -1,9 +1,9 @@
 import { BookOpen, Package, TriangleAlert } from 'lucide-react';
+import { endedAtWork, failureReason, indexProblem, lastLine } from '../../../common/canvas/storybook-log.ts';
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, type IconComponent } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { Waiting } from '../states/waiting.tsx';
-import { endedAtWork, failureReason, indexProblem, lastLine } from './storybook-log.ts';
 import { useLibrarySetUp } from './use-library-set-up.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 

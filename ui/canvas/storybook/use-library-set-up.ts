@@ -1,10 +1,10 @@
+import { lacksPackages } from '../../../common/canvas/storybook-log.ts';
 import { conventionText } from '../../../common/platforms/platform-conventions.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { useStore } from '../../store/store.ts';
 import { setUpOrOffer } from '../../workspace/library-offer.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
 import { platforms } from '../../workspace/platforms.ts';
-import { lacksPackages } from './storybook-log.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
 
 export interface LibrarySetUp {

@@ -63,6 +63,11 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
   );
 }
 
+/** Each copy counts its own versions: where both have changed a component, the numbers say nothing. */
+function versions(source: number, target: number): string {
+  return target < source ? `v${target || '?'} → v${source}` : 'changed';
+}
+
 function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
   if (components.length + tokenChanges + texts.length === 0) {
     return <p className="review-stage__text">No component or token changes found</p>;
@@ -78,7 +83,7 @@ function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
       {components.map(({ name, platform, kind, sourceVersion, targetVersion }) => (
         <li key={`${platform} ${name}`}>
           <strong>{unitLabel(name)}</strong>
-          <span>{kind === 'added' ? 'new' : `v${targetVersion || '?'} → v${sourceVersion}`}</span>
+          <span>{kind === 'added' ? 'new' : versions(sourceVersion, targetVersion)}</span>
         </li>
       ))}
       {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}
