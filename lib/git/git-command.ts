@@ -76,8 +76,9 @@ async function run(
     .stdout;
 }
 
-function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
-  return ACTING.includes(name) ? writingOut(repository.env) : onlyLooking(repository);
+async function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
+  // Also what only looks may note something, and git takes an object that is there for whole.
+  return writingOut(ACTING.includes(name) ? repository.env : await onlyLooking(repository));
 }
 
 /** The word after the options that come first, two of which have a value. */

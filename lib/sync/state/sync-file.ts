@@ -202,7 +202,8 @@ export function writeSyncFile(path: string, file: SyncFile): void {
   mkdirSync(dirname(path), { recursive: true });
   // A temporary file left by a crash may have another mode.
   rmSync(temporary, { force: true });
-  writeFileSync(temporary, JSON.stringify(stored), { mode: 0o600, flag: 'wx' });
+  // `flush`, since a power cut may else leave it empty, and nothing agreed on.
+  writeFileSync(temporary, JSON.stringify(stored), { mode: 0o600, flag: 'wx', flush: true });
   renameSync(temporary, path);
   lastRead.delete(path);
 }
