@@ -117,6 +117,8 @@ export interface ComponentSyncResult {
   leftBehind?: { name: string; platform: string; message: string; file?: string }[];
   /** Pictures and the like of which nobody has sent more than a remainder. Left out where there are none. */
   damaged?: { name: string; platform: string; message: string }[];
+  /** Files that a power cut had emptied, and that were taken from the cloud again, by their paths in the project. */
+  refilled?: string[];
   /** What was changed here on a branch that doesn't take it, as a protected one: it waits for a new branch. */
   heldBack?: { name: string; platform: string }[];
   /** The folder of what was replaced though the cloud didn't have it, as a path in the project. */

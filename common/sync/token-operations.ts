@@ -75,4 +75,6 @@ export interface TokenSyncReply extends TokenSyncResult {
   brokenReferences?: string;
   /** The folder of what was replaced though the cloud didn't have it, as a path in the project. */
   replacedIn?: string;
+  /** Files that a power cut had emptied, and that were taken from the cloud again, by their paths in the project. */
+  refilled?: string[];
 }

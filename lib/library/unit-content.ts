@@ -8,6 +8,7 @@ import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { blobSha, type Content, contentFrom, isRemainder, remainderSha } from '../files/content.ts';
 import { isSettled, stampOf } from '../files/file-stamp.ts';
+import { isLeftEmpty } from '../files/left-empty.ts';
 
 /** A larger file is no content. */
 export const MAX_FILE_BYTES = 10 * 1024 * 1024;
@@ -21,6 +22,8 @@ export interface FileReading {
   remainderSha?: string;
   /** Such a remainder lies here. */
   isDamaged: boolean;
+  /** Nothing is in the file, and perhaps only since a power cut. */
+  isLeftEmpty?: boolean;
   isText: boolean;
 }
 
@@ -49,7 +52,8 @@ export function readingOf(
   stats = contentStats(path),
 ): FileReading | null {
   if (!stats) return null;
-  return remembered(files, path, stats, () => readingOfContent(contentFrom(readFileSync(path)), travelling));
+  const reading = remembered(files, path, stats, () => readingOfContent(contentFrom(readFileSync(path)), travelling));
+  return isLeftEmpty(stats) ? { ...reading, isLeftEmpty: true } : reading;
 }
 
 /** What lies in a folder; nothing for one that can't be read. */
@@ -93,6 +97,11 @@ export function contentOf(path: string): Content | null {
 
 export function holds(reading: FileReading | undefined, sha: string | null | undefined): boolean {
   return reading !== undefined && (reading.sha === sha || reading.rawSha === sha);
+}
+
+/** Whether a power cut has emptied a file that was last agreed on with this content. */
+export function isLost(reading: FileReading | null | undefined, agreed: string | null | undefined): boolean {
+  return reading?.isLeftEmpty === true && agreed != null && reading.sha !== agreed;
 }
 
 /** Whether a version has the file that is here, be it only what remains of it. */

@@ -16,6 +16,8 @@ export interface LocalCopy extends WrittenFolder {
   /** The state of the copy's branch. */
   index: SyncIndex;
   stylesheets: { areOld: boolean };
+  /** Files that a power cut had emptied, and that were taken from the cloud again. */
+  refilled: Set<string>;
   now?: (() => number) | undefined;
 }
 
@@ -42,7 +44,7 @@ export async function openCopy(projectRoot: string, connection?: Connection): Pr
   const branch = connection?.branch ?? opened.currentBranch();
   const index = opened.scopedTo({ branch });
   const replaced = new ReplacedFiles(projectRoot, connection?.now);
-  const local = { projectRoot, index, replaced, stylesheets: { areOld: false } };
+  const local = { projectRoot, index, replaced, stylesheets: { areOld: false }, refilled: new Set<string>() };
   if (!connection) return local;
   const { now, ...config } = connection;
   return {

@@ -4,6 +4,7 @@
  */
 
 import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
@@ -11,6 +12,7 @@ import { isMissing } from '../account/control-plane.ts';
 import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { blobSha } from '../files/content.ts';
+import { isLeftEmpty } from '../files/left-empty.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
@@ -34,6 +36,8 @@ export { SnapshotLimitError } from './snapshot/snapshot-rules.ts';
 export interface ReadyFolder extends FolderFiles {
   /** Older than what was published from here: nobody means them as changes. */
   putBack: string[];
+  /** A power cut has emptied them. */
+  lost: string[];
   fingerprint: string;
   gitHead: string | null;
   last: PublicationNote;
@@ -78,8 +82,10 @@ export async function readyForPublication(
   // As the check before has just seen it.
   const { gitHead = null } = copyNotes(copy.index);
   const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
+  const wasFilled = (path: string) => (ownMember(last.files ?? {}, path)?.size ?? 0) > 0;
+  const lost = Object.keys(folder.files).filter((path) => wasFilled(path) && isLeftEmpty(join(projectRoot, path)));
   const choice = isAfresh ? portableRelative(projectRoot, resolveProjectPaths(projectRoot).brandsJsonPath) : null;
-  return { ...folder, putBack, fingerprint, gitHead, last, isTeams: await teamFiles(copy), choice };
+  return { ...folder, putBack, lost, fingerprint, gitHead, last, isTeams: await teamFiles(copy), choice };
 }
 
 /** What git has put back since it was published from another commit. One that was dropped for good has no say. */
@@ -105,9 +111,9 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, remainders, putBack, isTeams, fingerprint, choice } = folder;
-  const leftOut = [...folder.tooLarge, ...putBack];
-  const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !putBack.includes(path)));
+  const { places, remainders, putBack, lost, isTeams, fingerprint, choice } = folder;
+  const leftOut = [...folder.tooLarge, ...putBack, ...lost];
+  const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !leftOut.includes(path)));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
   const last = { ...folder.last, older };
   // They are told by the commit that they were published from.

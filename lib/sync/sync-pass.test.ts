@@ -1,4 +1,4 @@
-import { readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { readFile, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
@@ -13,8 +13,11 @@ import {
 } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutAfter, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
 import type { Answer } from '../../stand-ins/stand-in-server.ts';
+import { openCopy } from './copy.ts';
 import { noteUnits } from './state/sync-notes.ts';
+import { syncComponents } from './sync-pass.ts';
 import { indexPath, SyncIndex } from './sync-state.ts';
+import { undertake } from './undertaking.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
@@ -60,6 +63,28 @@ test('what one copy changes arrives at the other, and then both are at rest', as
   expect(unitOf(project.branches.get('main') as never, '', 'Button')?.head?.manifest).toEqual(files);
   await mira.sync();
   expect(await mira.folder.text('specs/button.spec.yaml')).toContain('Acts');
+});
+
+test('what a power cut has emptied comes from the cloud again, and goes to nobody', async () => {
+  const [source, styles, spec] = [`${BUTTON}/Button.tsx`, `${BUTTON}/Button.css`, 'specs/button.spec.yaml'];
+  const mira = await copyWith({ [source]: 'one', [styles]: 'red', [spec]: SPEC });
+  await mira.sync();
+  for (const path of [source, styles, spec]) {
+    await mira.folder.lay({ [path]: '' });
+    // Before this computer was started.
+    await utimes(mira.folder.at(path), 1, 1);
+  }
+  writeUnit(project, 'Button', { 'Button.tsx': 'two', 'Button.css': 'red' }, { spec: SPEC });
+  const copy = await openCopy(mira.folder.root, mira.config);
+  expect(await undertake(copy, () => syncComponents(copy))).toMatchObject({
+    pushed: [],
+    conflicts: [],
+    refilled: [styles, source, spec],
+  });
+  expect(await Promise.all([source, styles, spec].map((path) => mira.folder.text(path)))).toEqual(['two', 'red', SPEC]);
+
+  await mira.folder.lay({ [styles]: '' });
+  expect((await mira.sync()).pushed, 'as somebody has just emptied it').toMatchObject([{ name: 'Button' }]);
 });
 
 test('a clone whose files are an older version is only behind, whatever its line ends', async () => {

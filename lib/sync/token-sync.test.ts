@@ -1,4 +1,4 @@
-import { cp } from 'node:fs/promises';
+import { cp, utimes } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { allowCommands } from '../../e2e/harness/commands.ts';
@@ -109,6 +109,16 @@ test('an edited text that the team has changed meanwhile is kept beside theirs',
   await pass(mira);
   expect(await pass(noor)).not.toHaveProperty('replacedIn');
   expect(await noor.project.text(GUIDANCE)).toBe('intent: Mended\n');
+});
+
+test('a text that a power cut has emptied comes from the cloud again', async () => {
+  const mira = await open({ [CONFIG]: '', [GUIDANCE]: 'intent: Calm\n' });
+  await pass(mira);
+  await mira.project.lay({ [GUIDANCE]: '' });
+  // Before this computer was started.
+  await utimes(mira.project.at(GUIDANCE), 1, 1);
+  expect(await pass(mira)).toMatchObject({ texts: [GUIDANCE], refilled: [GUIDANCE] });
+  expect([await mira.project.text(GUIDANCE), main.guidance.version]).toEqual(['intent: Calm\n', 1]);
 });
 
 test('a text that is saved while the pass runs stays', async () => {

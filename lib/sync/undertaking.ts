@@ -1,4 +1,5 @@
 import { blobSha } from '../files/content.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
@@ -10,16 +11,17 @@ import { copyNotes, noteOnCopy } from './state/sync-notes.ts';
 
 /**
  * For what a copy was opened for, which may take several passes and checkouts: the stylesheets are built once, however it
- * ends. The answer also names the folder of what was replaced.
+ * ends. The answer also names the folder of what was replaced, and the files that a power cut had emptied.
  */
 export async function undertake<End extends object>(
   copy: LocalCopy,
   work: () => Promise<End>,
-): Promise<End & { replacedIn?: string }> {
+): Promise<End & { replacedIn?: string; refilled?: string[] }> {
   try {
     const end = await work();
     const { folder } = copy.replaced;
-    return { ...end, ...(folder !== null && { replacedIn: folder }) };
+    const refilled = [...copy.refilled].map((path) => portableRelative(copy.projectRoot, path));
+    return { ...end, ...(folder !== null && { replacedIn: folder }), ...(refilled.length > 0 && { refilled }) };
   } finally {
     if (haveSettingsChanged(copy) || copy.stylesheets.areOld) {
       copy.stylesheets.areOld = false;

@@ -4,6 +4,7 @@ import { agentRun } from '../agent/run.ts';
 import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { keptCopies, replacedFiles } from '../workspace/library-files.ts';
+import { notice } from '../workspace/notice.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
 import { backgroundSync, checkNow, followCloud, type SyncSteps, sync } from './background-sync.ts';
@@ -170,6 +171,12 @@ test('a whole pass says which conflicts there are', async () => {
     conflicts: [conflict('Button', 'vue', 3), conflict('Table')],
     isDialogOpen: false,
   });
+});
+
+test('files that a power cut had emptied are named', async () => {
+  answers.syncComponents = () => ({ ...NO_COMPONENTS, refilled: ['Card.tsx', 'Card.css'] });
+  await sync();
+  expect(notice.get().text).toContain('Card.tsx, Card.css');
 });
 
 test('where the copies of replaced files lie is known after a pass that fails, and after the next one', async () => {

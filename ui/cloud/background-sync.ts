@@ -11,6 +11,7 @@ import { isWindowMinimized, onRealtimeEvent, startRealtime, stopRealtime } from 
 import { claimFiles, resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
 import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
+import { showNotice } from '../workspace/notice.ts';
 import { project } from '../workspace/project.ts';
 import { isSignedIn, settings } from '../workspace/settings.ts';
 import { decisionsCarriedOut, holdDecisions, isDeciding, reportConflicts } from './cloud-sync.ts';
@@ -142,11 +143,13 @@ async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
   const inWords = (reason: Reason) => ({ ...reason, message: cloudFailureText(reason.message) });
   const tokens = { ...tokenReply, ...(reasons && { reasons: reasons.map(inWords) }) };
   noteCopies(tokens.replacedIn);
+  tellRefilled(tokens.refilled);
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
   try {
     components = await syncComponents(options.isBackground);
     noteCopies(components.replacedIn);
+    tellRefilled(components.refilled);
   } catch (error) {
     // Others than the one that failed may have been written. One that fails each time would load the preview each time.
     if (hasWritten || cloudFailureText(error) !== backgroundSync.get().error) tellReplacedFiles();
@@ -161,6 +164,15 @@ async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
   } catch (error) {
     return { tokens, components, snapshotFailure: cloudFailureText(error) };
   }
+}
+
+/** The designer may have changed them just before the power went. */
+function tellRefilled(files: readonly string[] = []): void {
+  if (files.length === 0) return;
+  showNotice(
+    `A power cut had left these files empty, so they were taken from the cloud again: ${files.join(', ')}. Look whether your latest changes are in them.`,
+    'Files are back',
+  );
 }
 
 /** While a project is open and somebody is signed in. Answers how to end that. */

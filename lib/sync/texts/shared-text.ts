@@ -6,6 +6,7 @@ import { DEFAULT_BRANCH, type TextKind } from '../../../common/sync/branches.ts'
 import { type CloudText, pullText, pushText } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
+import { isLeftEmpty } from '../../files/left-empty.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { Copy, LocalCopy } from '../copy.ts';
 import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
@@ -26,10 +27,15 @@ export interface TextPassEnd {
 export async function syncText(kind: TextKind, copy: Copy, mayChange: () => Promise<void>): Promise<TextPassEnd> {
   const { projectRoot, config } = copy;
   const { local, remote, agreed } = await compare(kind, copy);
+  const isLost = isLostText(kind, copy, local);
   if (local === remote.yaml) return agree(kind, copy, agreed, { action: 'noop', version: remote.version }, local);
   await mayChange();
   const mayFollow = agreed === remote.version || remote.yaml === null;
-  if (local === null || !mayFollow) return take(kind, copy, agreed, local, remote);
+  if (local === null || !mayFollow || isLost) {
+    const end = await take(kind, copy, agreed, local, remote);
+    if (isLost && end.action === 'pulled') copy.refilled.add(join(copy.projectRoot, TEXT_FILES[kind]));
+    return end;
+  }
   const push = { yaml: local, baseVersion: remote.version, about: PROJECT_TEXTS[kind].about(projectRoot, local) };
   const outcome = await pushText(config, kind, push);
   if ('conflict' in outcome) return take(kind, copy, agreed, local, outcome.conflict);
@@ -67,7 +73,18 @@ export async function readEdited(
 ): Promise<{ text: string; known: string } | null> {
   const text = await readTextFile(join(projectRoot, TEXT_FILES[kind]));
   const known = branchNotes(index).texts?.[kind];
-  return text === null || !known || hashOf(text) === known ? null : { text, known };
+  const isUnchanged = text === null || !known || hashOf(text) === known;
+  return isUnchanged || isLostText(kind, { projectRoot, index }, text) ? null : { text, known };
+}
+
+/** Whether a power cut has emptied the file since the last pass. */
+function isLostText(
+  kind: TextKind,
+  { projectRoot, index }: Pick<LocalCopy, 'projectRoot' | 'index'>,
+  text: string | null,
+) {
+  const known = branchNotes(index).texts?.[kind];
+  return text === '' && Boolean(known) && known !== hashOf('') && isLeftEmpty(join(projectRoot, TEXT_FILES[kind]));
 }
 
 async function compare(kind: TextKind, { projectRoot, config, index, onProject }: Copy) {
@@ -104,7 +121,7 @@ async function take(
   await updateFile(path, async (current) => {
     // Somebody has saved it meanwhile. The next pass decides.
     if (current !== local) return null;
-    if (local !== null && !isInCloud(kind, index, local)) await replaced.keep(path);
+    if (local && !isInCloud(kind, index, local)) await replaced.keep(path);
     isWritten = true;
     return next;
   });

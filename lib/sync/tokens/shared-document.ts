@@ -11,6 +11,7 @@ import {
 import { isSameValue } from '../../../common/values/records.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isSettled, stampOf } from '../../files/file-stamp.ts';
+import { isLeftEmpty } from '../../files/left-empty.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { readTokenDocument } from '../../tokens/read-document.ts';
 import { inOrder } from '../../tokens/token-order.ts';
@@ -38,6 +39,8 @@ export class SharedDocument {
   /** Null without a file, and before it was read. */
   document: TokenDocument | null = null;
   isRead = false;
+  /** A power cut has emptied the file. Nobody has taken the tokens away. */
+  isLost = false;
   /** A teammate has changed it in this pass. */
   isNews = false;
   /** It may hold tokens that no edit accounts for, and that the cloud has otherwise. */
@@ -85,7 +88,10 @@ export class SharedDocument {
     // Before the text: one that is saved in between is read again.
     this.#look = await lookAt(this.place);
     this.stamp = undefined;
-    this.document = this.place && (await readTokenDocument(this.place.path, `Token layer "${this.scope.layer}"`));
+    const { place, scope } = this;
+    this.isLost = place !== null && this.placeholders !== undefined && isLeftEmpty(place.path);
+    const isThere = place !== null && !this.isLost;
+    this.document = isThere ? await readTokenDocument(place.path, `Token layer "${scope.layer}"`) : null;
     this.#tokens = sharedTokens(this.document ?? {});
     this.isRead = true;
   }
@@ -105,7 +111,7 @@ export class SharedDocument {
   /** What was changed here since the last pass. */
   edits(): Difference[] {
     // A mode's document goes with its last token, a layer's own doesn't.
-    if (this.document === null && !this.place?.place.mode) return [];
+    if (this.document === null && (this.isLost || !this.place?.place.mode)) return [];
     return findEdits(this.document ?? {}, this.known.live(), this.#tokens).filter(({ path, value }) => {
       const isKnown = value !== null && this.known.registers.has(path);
       if (!this.hasGroupTokens && isGroupToken(path) && !isKnown) return false;

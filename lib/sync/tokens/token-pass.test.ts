@@ -1,4 +1,4 @@
-import { rm, symlink } from 'node:fs/promises';
+import { rm, symlink, utimes } from 'node:fs/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { freshCloud } from '../../../e2e/harness/cloud.ts';
 import { type Designer, openDesigner } from '../../../e2e/harness/designer.ts';
@@ -50,6 +50,21 @@ function say(op: Partial<SentTokenOp>): void {
   shared.tokenOpCount += 1;
   branchOf(shared, 'main').tokenOps.push({ number: shared.tokenOpCount, op: whole as SentTokenOp });
 }
+
+test('a power cut that has emptied documents takes no tokens from anybody', async () => {
+  const files = { [PRIMITIVE]: formatJson(COLORS), [SEMANTIC]: {}, [DARK]: { text: token('#fff', 'color') } };
+  const noor = await join({ ...files, 'corvalen.yml': MODES });
+  await noor.sync();
+  const sent = log().length;
+  for (const path of [PRIMITIVE, DARK]) {
+    await noor.project.lay({ [path]: '' });
+    // Before this computer was started.
+    await utimes(noor.project.at(path), 1, 1);
+  }
+  expect(await noor.sync()).toMatchObject({ pushed: 0 });
+  expect(log()).toHaveLength(sent);
+  expect([await colors(noor), await noor.project.json(DARK)]).toEqual([COLORS.color, files[DARK]]);
+});
 
 describe('what was edited', () => {
   test('keeps its time until it is in the cloud', async () => {

@@ -1,4 +1,5 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { rm } from '../../files/held-files.ts';
 import { readBrandsManifest, updateBrandsManifest } from '../../layout/brands-manifest.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { changeTokens } from '../../tokens/token-changes.ts';
@@ -17,7 +18,7 @@ type PlacedDocument = SharedDocument & { place: TokenPlace };
 export async function writeDocuments(
   documents: SharedDocuments,
   { layout, find }: TokenPlaces,
-  { replaced, stylesheets }: LocalCopy,
+  { replaced, refilled, stylesheets }: LocalCopy,
   mayChange = async () => {},
 ): Promise<SyncScope[]> {
   // The cloud may have told of documents that nobody knew here.
@@ -39,6 +40,16 @@ export async function writeDocuments(
   const gone = new Set<string>();
   const byBrand = Map.groupBy(due, ({ scope }) => scope.brand);
   for (const [brand, own] of byBrand) note(brand, own);
+  const lost = due.filter(({ isLost }) => isLost);
+  if (lost.length > 0) {
+    documents.noteWrites([...writes.values()].flat());
+    documents.save();
+    // Nobody could read the brand's tokens.
+    for (const { place } of lost) {
+      await rm(place.path);
+      refilled.add(place.path);
+    }
+  }
 
   for (const [brand, own] of byBrand) {
     const changes = async () => {

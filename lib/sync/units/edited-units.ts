@@ -7,7 +7,7 @@ import { isOfSystem } from '../../files/expected-failure.ts';
 import { takingPauses } from '../../files/pauses.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../../library/library.ts';
-import { type FileReading, holds, manifestOf, type Reading } from '../../library/unit-content.ts';
+import { type FileReading, holds, isLost, manifestOf, type Reading } from '../../library/unit-content.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { LocalCopy } from '../copy.ts';
@@ -48,7 +48,8 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
     // Studios up to 0.1.0 send texts alone: no other file that the cloud doesn't know was put here by anybody else.
     const isNews = (key: string, { isText }: FileReading) => !isText && !Object.hasOwn(known ?? {}, key);
     const changed = [...here].filter(
-      ([key, reading]) => !holds(reading, ownMember(known, key)) && !isNews(key, reading),
+      ([key, reading]) =>
+        !holds(reading, ownMember(known, key)) && !isNews(key, reading) && !isLost(reading, ownMember(known, key)),
     );
     if (changed.length > 0) {
       const id = JSON.stringify([platform, name, ...changed.map(([, { sha }]) => sha)]);
@@ -58,7 +59,13 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
         changes: changed.map(([key, { sha }]) => ({ known: ownMember(known, key) ?? null, now: sha })),
         contents: async () => changed.map(([key]) => files.read(name)[key] ?? ''),
       });
-    } else if (base && spec && !holds(spec, base.specSha) && spec.sha !== takenSpecs?.[spec.file]) {
+    } else if (
+      base &&
+      spec &&
+      !holds(spec, base.specSha) &&
+      spec.sha !== takenSpecs?.[spec.file] &&
+      !isLost(spec, base.specSha)
+    ) {
       // All platforms share it.
       const id = JSON.stringify([spec.file, spec.sha]);
       specEdits.set(spec.file, {

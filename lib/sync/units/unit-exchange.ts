@@ -8,11 +8,11 @@ import { blobSha, type Content } from '../../files/content.ts';
 import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
 import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
-import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
 import { withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
+import { completeUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { findOwnVersion } from './unit-clash.ts';
 import {
@@ -71,14 +71,10 @@ export class UnitExchange {
 
   /** Fetches what only a remainder of is here, or nothing. Answers whether there was any of it in the cloud. */
   async mend(unit: UnitState, files = damagedFiles(unit)): Promise<boolean> {
-    const { library, transport } = this.#copy;
-    const { name, found, base } = unit;
+    const { transport } = this.#copy;
+    const { name, base } = unit;
     const whole = files.length > 0 ? await findWhole(unit, files, transport) : {};
-    if (Object.keys(whole).length === 0) return false;
-    await requireOwnFiles(this.#copy);
-    const asHere = Object.fromEntries([...found.keys()].map((key) => [key, null]));
-    const landing = { expected: found, isInCloud: () => true };
-    if (!(await library.files.write(name, { ...asHere, ...whole }, landing)).isWritten) return false;
+    if (Object.keys(whole).length === 0 || !(await completeUnit(this.#copy, unit, whole))) return false;
     const mended = Object.fromEntries(Object.entries(whole).map(([key, content]) => [key, blobSha(content)]));
     if (base) this.#memory.agree(name, { ...base, here: { ...(base.here ?? base.files), ...mended } });
     return true;

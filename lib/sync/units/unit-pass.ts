@@ -18,6 +18,7 @@ import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles } from './damaged-files.ts';
 import { nameAgain } from './deleted-components.ts';
 import type { FittingListing } from './files-elsewhere.ts';
+import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import {
   contentHere,
@@ -155,9 +156,10 @@ class UnitPass {
       await this.#guarded(name, async () => {
         const look = () => this.#memory.look(name, heads.get(name), listed.has(name));
         const found = await look();
-        const isMended = found.here !== null && (await this.#exchange.mend(found));
+        const isMended =
+          found.here !== null && ((await refillUnit(this.#copy, found)) || (await this.#exchange.mend(found)));
         const unit = isMended ? await look() : found;
-        if (isMended) this.#result.pulled.push({ name, version: (heads.get(name) as Head).version });
+        if (isMended) this.#result.pulled.push({ name, version: heads.get(name)?.version ?? 0 });
         this.#tellWhatStays(unit);
         due.push({ unit, decision: this.#decide(unit) });
       });
