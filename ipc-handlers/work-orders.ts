@@ -43,7 +43,7 @@ export const registerWorkOrderHandlers = ({ shell, window }: Desktop) => {
       if (!order) throw new Error(`Work order not found: ${id}`);
       const content = formatAudit(order, format);
       const savedTo = save ? await pickPlace(projectRoot, order, format) : null;
-      if (savedTo) await writeFile(savedTo, content);
+      if (savedTo) await writeFile(savedTo, content, { flush: true });
       return { content, format, savedTo: savedTo || null };
     }),
   });

@@ -2,7 +2,8 @@
  * Linux writes what is new out after half a minute. When the power goes before that, files are there and empty, or have
  * their old names.
  */
-import { open, readdir } from 'node:fs/promises';
+import type { Dirent, Stats } from 'node:fs';
+import { lstat, open, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { inParallel } from '../../common/values/in-parallel.ts';
 import { passOver } from './expected-failure.ts';
@@ -12,9 +13,7 @@ const FILES_AT_ONCE = 16;
 
 /** Resolves once the files are on the disk. Their names aren't before their folders are flushed, too. */
 export async function flushFiles(paths: readonly string[]): Promise<void> {
-  // Windows flushes only for somebody who may write.
-  const flags = process.platform === 'win32' ? 'r+' : 'r';
-  await inParallel(FILES_AT_ONCE, paths, (path) => flush(path, flags));
+  await inParallel(FILES_AT_ONCE, paths, (path) => (process.platform === 'win32' ? flushOnWindows(path) : flush(path)));
 }
 
 /** Resolves once the names of all that lies in the folders are on the disk. */
@@ -23,23 +22,36 @@ export async function flushFolders(paths: Iterable<string>): Promise<void> {
   if (process.platform === 'win32') return;
   // Some network disks know no flushed folders, and nobody has to be able to list one that he writes to.
   const passed = passOver('EACCES', 'EINVAL', 'ENOTSUP');
-  await inParallel(FILES_AT_ONCE, [...new Set(paths)], (path) => flush(path, 'r').catch(passed));
+  await inParallel(FILES_AT_ONCE, [...new Set(paths)], (path) => flush(path).catch(passed));
 }
 
-/** For what was copied or unpacked: all files below a folder, or the one that lies there, and the names of all. */
-export async function flushTree(path: string): Promise<void> {
-  const entries = (await readdir(path, { recursive: true, withFileTypes: true }).catch(passOver('ENOTDIR'))) ?? null;
-  const below = (isMeant: (entry: NonNullable<typeof entries>[number]) => boolean) =>
-    (entries ?? []).filter(isMeant).map((entry) => join(entry.parentPath, entry.name));
-  await flushFiles(entries ? below((entry) => entry.isFile()) : [path]);
-  await flushFolders([dirname(path), ...(entries ? [path] : []), ...below((entry) => entry.isDirectory())]);
+/** For what was copied or unpacked: a file, or a folder with all that lies in it, but for what has one of the names. */
+export async function flushTree(path: string, besides: readonly string[] = []): Promise<void> {
+  const files: string[] = [];
+  const folders = [dirname(path)];
+  const walk = async (place: string, found: Stats | Dirent) => {
+    if (found.isFile()) files.push(place);
+    if (!found.isDirectory()) return;
+    folders.push(place);
+    for (const entry of await readdir(place, { withFileTypes: true })) {
+      if (!besides.includes(entry.name)) await walk(join(place, entry.name), entry);
+    }
+  };
+  await walk(path, await lstat(path));
+  await flushFiles(files);
+  await flushFolders(folders);
 }
 
-async function flush(path: string, flags: string): Promise<void> {
+async function flush(path: string, flags = 'r'): Promise<void> {
   const handle = await open(path, flags);
   try {
     await handle.sync();
   } finally {
     await handle.close();
   }
+}
+
+/** It flushes only for somebody who may write, and what just is read by another program, or read-only, it writes out later. */
+async function flushOnWindows(path: string): Promise<void> {
+  await flush(path, 'r+').catch(passOver('EACCES', 'EBUSY', 'EPERM'));
 }

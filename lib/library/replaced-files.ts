@@ -2,6 +2,7 @@
 import { cp, lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { passOver } from '../files/expected-failure.ts';
+import { flushTree } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 
@@ -30,6 +31,7 @@ export class ReplacedFiles {
     const place = await freeName(join(await this.#opened, inProject));
     await mkdir(dirname(place), { recursive: true });
     await writeFile(place, text);
+    await flushTree(place);
   }
 
   /** Belongs on the line above the replacement, which must not happen when this fails. A missing file needs none. */
@@ -40,6 +42,7 @@ export class ReplacedFiles {
     this.#opened ??= this.#openFolder();
     const place = await freeName(join(await this.#opened, inProject));
     await cp(path, place, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
+    await flushTree(place);
   }
 
   async #openFolder(): Promise<string> {

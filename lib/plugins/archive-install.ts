@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import { inTurn } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { flushFolders, flushTree } from '../files/flush.ts';
 import { isFolder, moveFolder } from '../files/folders.ts';
 import { rename, rm } from '../files/held-files.ts';
 import { extractZipSecurely } from './secure-archive.ts';
@@ -50,8 +51,10 @@ export async function installArchive<Found>(
       try {
         await moveFolder(folder, arriving);
         await prepare(found, { arriving, earlier: join(home, id) });
+        await flushTree(arriving);
         await rename(join(home, id), join(home, WORK, 'earlier', id)).catch(passOver('ENOENT'));
         await rename(arriving, join(home, id));
+        await flushFolders([home]);
       } finally {
         await tidyUp(home);
       }

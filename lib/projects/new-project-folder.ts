@@ -3,6 +3,7 @@ import { cp, mkdir, readdir, rmdir, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { hasUnbuildableCharacter } from '../../common/project/project-directory.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { flushFolders, flushTree } from '../files/flush.ts';
 import { rename, rm } from '../files/held-files.ts';
 import { mergeScaffoldWithoutOverwriting } from '../platforms/create-library.ts';
 
@@ -67,11 +68,14 @@ export class NewProjectFolder {
 
   /** Puts the finished project into its place. What has appeared there meanwhile stays as it is. */
   async finish(): Promise<void> {
+    // Its packages can be installed again.
+    await flushTree(this.staging, ['node_modules']);
     const [from, to] = [this.staging, this.directory].map((folder) => join(folder, 'platforms')) as [string, string];
     // First, since on Windows it can't be moved while a virus scanner still reads the new packages.
     const copy = () => cp(from, to, { recursive: true, force: false, verbatimSymlinks: true });
     if (existsSync(from)) await rename(from, to).catch(copy);
     await mergeScaffoldWithoutOverwriting(this.staging, this.directory);
+    await flushFolders([dirname(this.directory), this.directory]);
     await this.discard();
   }
 

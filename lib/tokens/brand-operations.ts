@@ -4,6 +4,7 @@ import type { BrandList } from '../../common/tokens/brands.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { flushTree } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
@@ -110,7 +111,8 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
     }
     // A brand does without the other's font files sooner than not be made.
     for (const fonts of [FONT_CONFIG_FILENAME, 'fonts']) {
-      await cp(join(from, fonts), join(to, fonts), { recursive: true, force: false }).catch(() => {});
+      const copy = cp(join(from, fonts), join(to, fonts), { recursive: true, force: false });
+      await copy.then(() => flushTree(join(to, fonts))).catch(() => {});
     }
     await ensureBrandFontConfigFromPrimitive(to, layout);
   } catch (error) {

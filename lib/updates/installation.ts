@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import { extract } from 'tar';
 import { isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
+import { flushFolders, flushTree } from '../files/flush.ts';
 import { rename, renameSync, rm } from '../files/held-files.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { runningFolders } from './running-versions.ts';
@@ -138,7 +139,10 @@ export class Installation {
     if ((await this.remove([version])).length > 0) {
       throw new Error(`Version ${version} is in use in another build. It is replaced once nobody runs it.`);
     }
+    // The next start may run it, also after a power cut.
+    await flushTree(folder);
     await rename(folder, join(this.versions, version));
+    await flushFolders([this.versions]);
   }
 
   /** Without a wait, since the application may be about to end. The version before is one that has started here. */
