@@ -73,14 +73,14 @@ export class AddingDesigner {
       case 1:
         await this.#add(`${COMPONENTS}/${own}/${own}.tsx`);
         return folder.lay({ [BARREL]: `${await folder.text(BARREL)}export * from './components/${own}';\n` });
-      case 2: {
-        const picture = `${COMPONENTS}/Button/${own}.png`;
-        if (!(await this.#hasButton())) return;
-        await this.#add(picture);
-        return writeFile(folder.at(picture), Buffer.from([0x89, 0, this.#made]));
+      case 2:
+        if (await this.#hasButton()) await this.#draw(`${COMPONENTS}/Button/${own}.png`);
+        return;
+      case 3: {
+        const path = `${LIBRARY}/src/utils/${own}`;
+        await this.#add(`${path}.ts`, `import './${own}.png';`);
+        return this.#draw(`${path}.png`);
       }
-      case 3:
-        return this.#add(`${LIBRARY}/src/utils/${own}.ts`);
       case 4:
         return this.#add(this.#random(2) === 0 ? `${COMPONENTS}/${own}.ts` : `${COMPONENTS}/shared/${own}.ts`);
       case 5: {
@@ -219,8 +219,13 @@ export class AddingDesigner {
     this.deleted.add('Button');
   }
 
-  async #add(path: string): Promise<void> {
-    await this.folder.lay({ [path]: path });
+  async #add(path: string, text = path): Promise<void> {
+    await this.folder.lay({ [path]: text });
+    this.added.add(path);
+  }
+
+  async #draw(path: string): Promise<void> {
+    await writeFile(this.folder.at(path), Buffer.from([0x89, 0, this.#made]));
     this.added.add(path);
   }
 }
