@@ -25,29 +25,35 @@ async function installPackages() {
   const lock = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-  const whole = `${lock} whole`;
+  // Without its own Node, an installation was broken off.
   const installed = existsSync(stamp) && existsSync(ownNode) ? readFileSync(stamp, 'utf8') : '';
+  const whole = `${lock} whole`;
   if (installed === whole) return;
   if (process.platform === 'win32' && process.arch === 'arm64') {
     console.error('On Windows on ARM, Corvalen needs the x64 build of Node.js. Install it, and start again.');
     process.exit(1);
   }
-  console.log('Installing packages (once, about a minute) …');
-  if (installed !== lock) {
-    // The notices about this machine's older Node don't apply: nothing runs on it.
-    await run(`npm ci ${QUIETLY}`, [], { shell: true });
-    if (!existsSync(ownNode)) {
-      await run(process.execPath, ['installArchSpecificPackage'], { cwd: join(packages, 'node') });
-    }
-    writeFileSync(stamp, lock);
-  }
-  await addWhatWasLeftOut();
+  console.log(`${installed ? 'Updating' : 'Installing'} packages (once, about a minute) …`);
+  if (!installed) await installWithMachinesNode();
+  await installWithOwnNode();
   writeFileSync(stamp, whole);
 }
 
-/** npm installs no optional package that doesn't fit the Node it runs on. For an older one, that is half a bundler. */
-async function addWhatWasLeftOut() {
-  // A copy, since npm tidies up around the original, and Windows removes no program that runs.
+/** Brings the Node that the rest is left to. */
+async function installWithMachinesNode() {
+  // The notices about this machine's older Node don't apply: nothing runs on it.
+  await run(`npm ci ${QUIETLY}`, [], { shell: true });
+  if (!existsSync(ownNode)) {
+    await run(process.execPath, ['installArchSpecificPackage'], { cwd: join(packages, 'node') });
+  }
+}
+
+/**
+ * Adds what is missing. npm installs no optional package that doesn't fit the Node it runs on: for an older one, that is
+ * half a bundler.
+ */
+async function installWithOwnNode() {
+  // A copy, since npm may replace the original, and Windows removes no program that runs.
   const node = join(packages, `.own-node${exe}`);
   copyFileSync(ownNode, node);
   const npm = join(packages, 'npm', 'bin', 'npm-cli.js');

@@ -30,8 +30,10 @@ test('the packages count as installed once their own Node.js has added what the 
   await expect(start(npm)).rejects.toMatchObject({ code: 1 });
   rmSync(broken);
   for (let starts = 0; starts < 2; starts += 1) await start(npm);
+  writeFileSync(join(folder, 'package-lock.json'), '{ "newer": true }');
+  await start(npm);
   const ran = readFileSync(join(folder, 'ran'), 'utf8').match(/\b(ci|install|started)\b/g);
-  expect(ran).toEqual(['ci', 'install', 'install', 'started', 'started']);
+  expect(ran?.join(' ')).toBe('ci install ci install started started install started');
 });
 
 test.each([
