@@ -63,19 +63,16 @@ function canRenderStories(libraryDir: string, name: string): boolean {
   return name !== '@storybook/react-vite' || Number.parseInt(installedVersion(libraryDir, name) ?? '', 10) >= 9;
 }
 
-/** The first versions that can show a story outside of Storybook's own page, with their names for people. */
-const OLDEST_STORYBOOK = '8.2.0';
-const OLDEST: [packageName: string, name: string, version: string][] = [
-  ['vite', 'Vite', '5.0.0'],
-  ['react-dom', 'React', '18.0.0'],
-];
-
-/** What to tell whoever has packages that are too old for the canvas; null when all will do. */
-export function outdatedPackage(libraryDir: string, frameworkPackage: string): string | null {
-  for (const [packageName, name, oldest] of [[frameworkPackage, 'Storybook', OLDEST_STORYBOOK] as const, ...OLDEST]) {
-    const version = installedVersion(libraryDir, packageName);
-    if (version === null || !lt(version, oldest)) continue;
-    return `The canvas needs ${name} ${oldest.replace(/(\.0)+$/, '')} or later, and this library has ${version}. Its own Storybook shows its stories.`;
+/** What to tell whoever has packages that can't show a story outside of Storybook's own page; null when all will do. */
+export function outdatedPackage(libraryDir: string): string | null {
+  const oldest = [
+    ['storybook', 'Storybook 8.2', '8.2.0'],
+    ['react-dom', 'React 18', '18.0.0'],
+  ] as const;
+  for (const [packageName, needed, version] of oldest) {
+    const installed = installedVersion(libraryDir, packageName);
+    if (installed === null || !lt(installed, version)) continue;
+    return `The canvas needs ${needed} or later, and this library has ${installed}. Its own Storybook shows its stories.`;
   }
   return null;
 }

@@ -97,12 +97,8 @@ test.each<[string, Record<string, object>, object, string]>([
   ['another framework', INSTALLED, { framework: 'vue' }, 'this platform is vue'],
   [
     'a Storybook that is too old',
-    {
-      ...INSTALLED,
-      'node_modules/@storybook/react-vite/package.json': { version: '9.0.0' },
-      ...old('@storybook/react'),
-    },
-    { storybook: { frameworkPackage: '@storybook/react' } },
+    { ...INSTALLED, ...old('storybook') },
+    {},
     'The canvas needs Storybook 8.2 or later, and this library has 7.6.24.',
   ],
   ['a React that is too old', { ...INSTALLED, ...old('react-dom') }, {}, 'The canvas needs React 18 or later'],

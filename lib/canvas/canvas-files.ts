@@ -70,7 +70,7 @@ export async function writeCanvasRuntime(
       "The canvas renders stories through Storybook's React package (@storybook/react-vite or @storybook/react), and this library has neither installed.",
     );
   }
-  const outdated = outdatedPackage(home, frameworkPackage);
+  const outdated = outdatedPackage(home);
   if (outdated) throw new Error(outdated);
   const runtimeDir = canvasRuntimeDir(home);
   const options = canvasConfigOptions(libraryDir, home, conventions, frameworkPackage);

@@ -107,7 +107,7 @@ function readManifest(projectRoot: string) {
 }
 
 /** The operations that use a platform with an unusable library folder report it; here it is just absent. */
-async function hasLibrary(projectRoot: string, platformId: string): Promise<boolean> {
+export async function hasLibrary(projectRoot: string, platformId: string): Promise<boolean> {
   try {
     const { dsLibDir, conventions } = await getPlatformContext(projectRoot, platformId);
     return await isPlatformInitialized(dsLibDir, conventions);

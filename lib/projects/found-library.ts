@@ -4,8 +4,8 @@ import type { FoundLibrary, LibrarySearch } from '../../common/platforms/found-l
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { removeConfigValue, setConfigValue } from '../layout/config-edit.ts';
 import { isInCloud } from '../layout/corvalen-config.ts';
-import { declaredLibraryRoot, isPlatformInitialized } from '../layout/library-root.ts';
-import { getPlatformContext, readConventionsLeniently } from '../layout/platform-context.ts';
+import { declaredLibraryRoot } from '../layout/library-root.ts';
+import { hasLibrary, readConventionsLeniently } from '../layout/platform-context.ts';
 import { updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { findPlaces, type LibraryPlace } from './library-places.ts';
@@ -22,16 +22,11 @@ export async function findLibrary(
 ): Promise<LibrarySearch> {
   const { places, unknownFramework } = await findPlaces(projectRoot, platformId);
   const ids = [...new Set(places.map((place) => place.platformId))].filter((id) => id !== platformId);
-  const inUse = new Set(await Promise.all(ids.map(async (id) => ((await isInUse(projectRoot, id)) ? id : null))));
+  const inUse = new Set(await Promise.all(ids.map(async (id) => ((await hasLibrary(projectRoot, id)) ? id : null))));
   const free = places.filter((place) => !inUse.has(place.platformId));
   const likely = free.filter(({ isLibrary }) => isLibrary);
   const place = componentsFolder === undefined ? likely[0] : placeIn(free, componentsFolder);
   return { library: place ? await describe(projectRoot, place, likely) : null, unknownFramework };
-}
-
-async function isInUse(projectRoot: string, platformId: string): Promise<boolean> {
-  const { dsLibDir, conventions } = await getPlatformContext(projectRoot, platformId);
-  return isPlatformInitialized(dsLibDir, conventions);
 }
 
 function placeIn(places: LibraryPlace[], componentsFolder: string): LibraryPlace | undefined {
