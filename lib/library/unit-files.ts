@@ -1,9 +1,12 @@
 /** What a sync, a checkout or a build does with the units of one library. It is the same for every kind. */
+import { join } from 'node:path';
 import type { Content } from '../files/content.ts';
+import { isBelow, isWithin } from '../files/portable-path.ts';
 import type { FolderRules } from './ignored-files.ts';
 import type { Reading } from './unit-content.ts';
 import type { WrittenFolder } from './unit-place.ts';
 import {
+  type IsModule,
   keepUnit,
   keysInUse,
   type Landing,
@@ -55,14 +58,14 @@ export interface UnitFiles {
   /** One file that this copy and the cloud have both changed; null for a conflict. `base` is what both began from. */
   merge(name: string, key: string, sides: MergedSides): string | null;
   /**
-   * `ours` with what `theirs` says of the components that were deleted here only, or of a single one; null for a file that
-   * names none.
+   * `ours` with what `theirs` says of the components that were deleted here only, or of the files of a unit that are about to
+   * come; null for a file that names none.
    */
   withDeleted(
     name: string,
     key: string,
     sides: Pick<MergedSides, 'ours' | 'theirs'>,
-    component?: string,
+    coming?: { name: string; keys: readonly string[] },
   ): string | null;
 }
 
@@ -95,9 +98,14 @@ export function unitFiles(copy: WrittenFolder, rules: FolderRules, kinds: readon
     keep: (name, options) => keepUnit(copy, place(name), options),
     travelling: (name, content) => travellingContent(place(name), content),
     merge: (name, key, sides) => place(name).merge?.(key, sides) ?? null,
-    withDeleted: (name, key, sides, component) => {
-      const { folder, ownsFolder } = component === undefined ? {} : place(component);
-      return ownsFolder === false ? null : (place(name).withDeleted?.(key, sides, folder) ?? null);
-    },
+    withDeleted: (name, key, sides, coming) =>
+      place(name).withDeleted?.(key, sides, coming && isModuleIn(place(coming.name), coming.keys)) ?? null,
   };
+}
+
+function isModuleIn({ folder, ownsFolder }: UnitPlace, keys: readonly string[]): IsModule {
+  const files = keys.map((key) => join(folder, key));
+  return (path) =>
+    (ownsFolder ? isWithin(folder, path) : isBelow(folder, path)) &&
+    files.some((file) => file.startsWith(`${path}.`) || isBelow(path, file));
 }

@@ -59,10 +59,10 @@ export interface UnitPlace {
   /** Null for a conflict, as it is for all files where this is left out. */
   merge?(key: string, sides: MergedSides): string | null;
   /**
-   * `ours` with what `theirs` says of the components that were deleted here only, or of the one in that folder; null for a
-   * file that names none.
+   * `ours` with what `theirs` says of the components that were deleted here only, or of the modules that are about to come;
+   * null for a file that names none.
    */
-  withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>, folder?: string): string | null;
+  withDeleted?(key: string, sides: Pick<MergedSides, 'ours' | 'theirs'>, isComing?: IsModule): string | null;
   /** Whether it holds no more than what the studio makes by itself: then it counts as none that anybody has made. */
   isBlank?(): boolean;
   /** Its files stand for themselves: what two sides have made of them is joined, and only a single file is a conflict. */
@@ -72,6 +72,9 @@ export interface UnitPlace {
   /** A branch without the unit must not take it from a library that works. */
   staysWithLibrary: boolean;
 }
+
+/** Tells of a path without its ending. */
+export type IsModule = (path: string) => boolean;
 
 /** The texts of one file; `base` is what both began from. */
 export interface MergedSides {

@@ -143,6 +143,34 @@ test.each([
   expect(await named(noor)).toEqual(['Button', 'Card', 'New', 'Tag']);
 });
 
+test.each([
+  ['that both have created', true],
+  ['that both have edited', false],
+])('a component %s, and that is then deleted here, is exported again with theirs', async (_, isNew) => {
+  const both = isNew ? exported('Card') : exported('Card', 'Toast');
+  const start = { [source('Card')]: '', [BARREL]: both, ...(!isNew && { [source('Toast')]: 'toast' }) };
+  const [mira, noor] = await twoCopies(start);
+  for (const [copy, text] of [
+    [mira, 'mira'],
+    [noor, 'noor'],
+  ] as const) {
+    await copy.folder.lay({ [source('Toast')]: text, [BARREL]: exported('Card', 'Toast') });
+  }
+  await mira.sync();
+  const { conflicts } = await noor.sync();
+  expect(names(conflicts)).toEqual(['Toast']);
+  await rm(dirname(noor.folder.at(source('Toast'))), { recursive: true });
+  await noor.folder.lay({ [BARREL]: exported('Card') });
+  if (!isNew && conflicts[0]) await noor.resolve(conflicts[0], 'theirs');
+  await settle(noor, mira);
+  for (const { folder } of [mira, noor]) {
+    expect([await folder.text(source('Toast')), await folder.text(BARREL)]).toEqual([
+      'mira',
+      exported('Card', 'Toast'),
+    ]);
+  }
+});
+
 test('files among the components that belong to none arrive with them', async () => {
   const files = {
     [`${COMPONENTS}/helpers.ts`]: 'help',

@@ -125,10 +125,10 @@ function exportsOf(dsLibDir: string, isOthers: (path: string) => boolean): Pick<
       const barrel = barrelAt(key);
       return barrel && mergeBarrels(base, ours, theirs, (module) => isModule(join(dirname(barrel), module)), prefers);
     },
-    withDeleted: (key, { ours, theirs }, folder) => {
+    withDeleted: (key, { ours, theirs }, isComing) => {
       const barrel = barrelAt(key);
       // An export that went with its component was not removed on purpose. The library's own modules are deleted for all.
-      const isKept = (path: string) => (folder ? !isWithin(folder, path) : isModule(path) || !isOthers(path));
+      const isKept = (path: string) => (isComing ? !isComing(path) : isModule(path) || !isOthers(path));
       return barrel && withAbsentExports(ours, theirs, (module) => isKept(join(dirname(barrel), module)));
     },
   };

@@ -3,7 +3,7 @@
  * which is no edit.
  */
 
-import { SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
@@ -17,13 +17,13 @@ import type { UnitMemory } from './unit-memory.ts';
 type Texts = Record<string, string>;
 type Contents = Readonly<Record<string, Content>>;
 
-/** The texts of ours that say less than the head's of what was deleted here, or of one such component, with that. */
+/** The texts of ours that say less than the head's of what was deleted here, or of what is about to come, with that. */
 export async function withDeleted(
   { name, head, found }: UnitState,
   own: Contents,
   files: UnitFiles,
   transport: ComponentTransport,
-  component?: string,
+  coming?: { name: string; keys: readonly string[] },
 ): Promise<Texts> {
   const texts: Texts = {};
   for (const [key, ours] of Object.entries(own)) {
@@ -31,29 +31,39 @@ export async function withDeleted(
     const isSame = sha === undefined || holds(found.get(key), sha);
     if (isSame || typeof ours !== 'string' || files.withDeleted(name, key, { ours, theirs: ours }) === null) continue;
     const theirs = String(files.travelling(name, await transport.download(sha)));
-    const both = files.withDeleted(name, key, { ours, theirs }, component);
+    const both = files.withDeleted(name, key, { ours, theirs }, coming);
     if (both !== null && both !== ours) texts[key] = both;
   }
   return texts;
 }
 
 /**
- * Names a component here again that is about to come back. Whoever found it here without its export would take that for a
- * removal on purpose.
+ * Names what is about to come of a component here again, if it was deleted here. Whoever found it here without its export
+ * would take that for a removal on purpose.
  */
-export async function nameAgain(component: string, { library, transport }: PlatformCopy, memory: UnitMemory) {
+export async function nameAgain(
+  { name, found }: Pick<UnitState, 'name' | 'found'>,
+  version: readonly string[],
+  { library, transport }: PlatformCopy,
+  memory: UnitMemory,
+): Promise<void> {
+  const here = new Set([...found.keys()].map(folderOf));
+  const coming = { name, keys: version.filter((key) => !here.has(folderOf(key))) };
+  if (coming.keys.length === 0 || isInfrastructureSyncName(name) || !memory.knows(SOURCES_UNIT)) return;
   const { files } = library;
   const unit = await memory.look(SOURCES_UNIT, undefined);
   if (!unit.base) return;
   const agreed = { version: unit.base.baseVersion, manifest: unit.base.files, specSha: null };
   const own = files.read(unit.name);
-  const texts = await withDeleted({ ...unit, head: agreed }, own, files, transport, component);
+  const texts = await withDeleted({ ...unit, head: agreed }, own, files, transport, coming);
   if (Object.keys(texts).length === 0) return;
   const asHere = Object.fromEntries(Object.keys(own).map((key) => [key, null]));
   // It only gets longer, so that no copy is owed.
   const landing = { expected: unit.found, isInCloud: () => true };
   if (!(await files.write(unit.name, { ...asHere, ...texts }, landing)).isWritten) throw savedJustNow(unit);
 }
+
+const folderOf = (key: string) => key.slice(0, key.indexOf('/') + 1);
 
 /** The head's texts without what they say of components that are deleted here. */
 export async function withoutDeleted(

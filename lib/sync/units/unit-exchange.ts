@@ -10,7 +10,7 @@ import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent, UnitNote } from '../state/sync-file.ts';
 import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
-import { withDeleted, withoutDeleted } from './deleted-components.ts';
+import { nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
 import { completeUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -106,6 +106,8 @@ export class UnitExchange {
     if (yaml !== null) requireSpec(name, yaml);
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
+    // Another branch brings its own list of exports.
+    if (!isWhole) await nameAgain(unit, Object.keys(version), this.#copy, this.#memory);
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
     const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, base });
     // Somebody saves it just now; the next pass looks again.

@@ -71,6 +71,10 @@ export class UnitMemory {
     return { name, base, head, found, here: isHere ? found : null, stays, spec, takenSpec, sharedSpec };
   }
 
+  knows(name: string): boolean {
+    return this.#bases.has(name);
+  }
+
   agree(name: string, base: ComponentBase): void {
     // A version may hold no more than what remains of a file that is whole here.
     const whole = [...this.#copy.library.files.look(name)].filter(([key, reading]) => {

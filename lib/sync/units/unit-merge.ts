@@ -65,7 +65,7 @@ export class UnitMerge {
     const { name, base, found, head } = unit;
     if (!base || found.size > 0 || library.files.isLoose(name)) return unit;
     const version = await fetchComponentFiles(base.files, transport);
-    await nameAgain(name, this.#copy, this.#memory);
+    await nameAgain(unit, Object.keys(version), this.#copy, this.#memory);
     await library.files.write(name, version, { expected: found });
     return this.#memory.look(name, head);
   }

@@ -16,7 +16,6 @@ import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles } from './damaged-files.ts';
-import { nameAgain } from './deleted-components.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -108,8 +107,6 @@ class UnitPass {
         if (!landing) continue;
         // What a crash has interrupted is written to its end.
         const isOver = await this.#guarded(name, async () => {
-          const { base, found } = await this.#memory.look(name, undefined);
-          if (base && found.size === 0) await nameAgain(name, this.#copy, this.#memory);
           await this.#exchange.finishLanding(name, landing);
         });
         if (isOver) this.#memory.settled(name);
@@ -179,15 +176,10 @@ class UnitPass {
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
     for (const { unit, decision } of due) {
       const isOver = await this.#guarded(unit.name, async () => {
-        if (decision === 'take' && unit.here === null && unit.base) {
-          await nameAgain(unit.name, this.#copy, this.#memory);
-          const exports = due.find((other) => other.unit.name === SOURCES_UNIT);
-          if (exports) {
-            exports.unit = await this.#memory.look(SOURCES_UNIT, exports.unit.head);
-            exports.decision = this.#decide(exports.unit);
-          }
-        }
-        await this.#exchange.settle(unit, decision);
+        if (unit.name !== SOURCES_UNIT) return this.#exchange.settle(unit, decision);
+        // Components that have come meanwhile are named there.
+        const now = await this.#memory.look(SOURCES_UNIT, unit.head, unit.here !== null);
+        await this.#exchange.settle(now, this.#decide(now));
       });
       if (isOver) this.#memory.settled(unit.name);
     }
