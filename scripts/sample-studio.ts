@@ -2,7 +2,7 @@
  * The studio for those who build it: the interface comes from a Vite server and follows every change, and stand-ins answer
  * for the outside services.
  */
-import { existsSync, mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { createServer } from 'vite';
 import { runtimeFolder, runtimeLayout } from '../lib/process/node-paths.ts';
@@ -99,7 +99,10 @@ async function signIn({ plane }: StandIns): Promise<void> {
 async function linkSample(sample: string, { plane, project }: StandIns): Promise<void> {
   const { joinCloudProject } = await import('../lib/cloud/folder-project.ts');
   const access = { controlPlaneUrl: plane.address, token: null };
-  if (project.uuid && existsSync(sample)) await joinCloudProject(sample, access, project.uuid);
+  if (!project.uuid || !existsSync(sample)) return;
+  // What was agreed with the one before.
+  for (const name of ['sync.json', 'checkout-snapshot.json']) rmSync(join(sample, '.corvalen', name), { force: true });
+  await joinCloudProject(sample, access, project.uuid);
 }
 
 async function createSample(sample: string): Promise<void> {
