@@ -80,7 +80,7 @@ test('work goes from a question over a copy and its review to everyone', async (
   await shoot('approved');
   const add = async () => {
     await press('Add to shared copy…');
-    await page.getByText('v1 → v').or(page.getByText('v2 → v')).waitFor();
+    await page.getByRole('region', { name: 'Add “Calmer buttons”' }).getByRole('listitem').first().waitFor();
     await shoot('confirm');
     await press('Add for everyone');
   };
