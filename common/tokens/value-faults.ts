@@ -2,6 +2,7 @@ import { isRecord } from '../values/records.ts';
 import { isCssColor } from './css-color.ts';
 import { isWholeCssValue } from './css-value.ts';
 import { isMeasure, valueText } from './token-notation.ts';
+import { type TokenType, tokenTypeOf } from './token-types.ts';
 import { parseColorValue } from './token-values.ts';
 
 /**
@@ -20,21 +21,24 @@ export interface ValueFault {
 
 type Kind = 'color' | 'size' | 'duration' | 'number' | 'weight' | 'family';
 
-/**
- * By the types of the format and those of design tools, and by the names that the parts of a shadow or a text style have.
- * What a token of any other type may hold is its owner's affair.
- */
-const KIND_BY_TYPE: [RegExp, Kind][] = [
-  [/^colou?r$/, 'color'],
-  [
-    /^(dimension|length|spac(e|ing)|siz(e|ing)|border-?(radius|width)|font-?sizes?|letter-?spacing|offset[xy]|blur|spread|width)$/,
-    'size',
-  ],
-  [/^(duration|time)$/, 'duration'],
-  [/^(number|opacity|line-?heights?)$/, 'number'],
-  [/^font-?weights?$/, 'weight'],
-  [/^font-?famil(y|ies)$/, 'family'],
-];
+/** What a token of any other type may hold is its owner's affair. */
+const KINDS: Record<TokenType, Kind | null> = {
+  color: 'color',
+  dimension: 'size',
+  spacing: 'size',
+  sizing: 'size',
+  borderRadius: 'size',
+  borderWidth: 'size',
+  fontSize: 'size',
+  letterSpacing: 'size',
+  lineHeight: 'number',
+  number: 'number',
+  opacity: 'number',
+  duration: 'duration',
+  fontWeight: 'weight',
+  fontFamily: 'family',
+  shadow: null,
+};
 
 const WORDS: Record<Exclude<Kind, 'color' | 'family'>, RegExp> = {
   size: /^(auto|normal|(fit|min|max)-content|stretch|content|thin|medium|thick|(x{0,3}-)?(small|large)|smaller|larger)$/i,
@@ -99,8 +103,8 @@ export function asMeant(value: unknown, type?: unknown): unknown {
 }
 
 function kindOf(type: unknown): Kind | null {
-  if (typeof type !== 'string') return null;
-  return KIND_BY_TYPE.find(([pattern]) => pattern.test(type.toLowerCase()))?.[1] ?? null;
+  const known = tokenTypeOf(type);
+  return known ? KINDS[known] : null;
 }
 
 const firstFault = (faults: (ValueFault | null)[]) => faults.find((fault) => fault !== null) ?? null;

@@ -2,11 +2,12 @@ import type { FigmaDesignContext } from '../../../common/extensions/figma.ts';
 import type { TokenFiles } from '../../../common/tokens/token-files.ts';
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { flattenTokens, type TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 
 export interface LayerToken {
   path: string;
   value: unknown;
-  type: unknown;
+  type: TokenType | undefined;
   layer: string;
 }
 
@@ -96,7 +97,12 @@ export function mapFigmaValuesToTokens(
 }
 
 export function flattenLayerTokens(tree: TokenDocument, layer: string): LayerToken[] {
-  return flattenTokens(tree).map(({ path, token }) => ({ path, value: token.$value, type: token.$type, layer }));
+  return flattenTokens(tree).map(({ path, token }) => ({
+    path,
+    value: token.$value,
+    type: tokenTypeOf(token.$type),
+    layer,
+  }));
 }
 
 /** The value that a reference leads to, or the reference at which the way ends. */

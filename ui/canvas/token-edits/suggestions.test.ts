@@ -62,6 +62,17 @@ test('where no path tells what fits, tokens of the same type do, and without a t
   expect(offered({ base: {}, semantic }, 'letter-spacing', '--nowhere')).toEqual(['size.a', 'ink', 'paper']);
 });
 
+test.each([
+  ['colour', 'color', 'color'],
+  ['space', 'padding', 'dimension'],
+  ['size', 'width', 'dimension'],
+  ['border-radius', 'border-radius', 'dimension'],
+  ['fontSizes', 'font-size', 'dimension'],
+  ['font-weights', 'font-weight', 'whole'],
+])('a token of the type "%s" is offered for %s, as one that is spelled in another way', (type, property, part) => {
+  expect(offered({ base: {}, semantic: { a: token(type), b: token('other') } }, property, part)).toEqual(['a']);
+});
+
 test('of lengths those of the use come first and those of text last, each by what they come to', () => {
   const px = (value: string) => token('dimension', value);
   const semantic = {

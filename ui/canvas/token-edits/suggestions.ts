@@ -1,6 +1,7 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
+import type { TokenType } from '../../../common/tokens/token-types.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
 /** Which tokens could take the place of what a declaration has now. */
@@ -10,16 +11,16 @@ export interface TokenSuggestion extends Pick<CanvasTokenEntry, 'varName' | 'pat
   resolved: string;
 }
 
-const LITERAL_TOKEN_TYPES = {
+const LITERAL_TOKEN_TYPES: Record<'color' | 'dimension', TokenType[]> = {
   color: ['color'],
   dimension: ['dimension', 'spacing', 'sizing', 'borderRadius', 'borderWidth', 'fontSize', 'letterSpacing'],
 };
-const WHOLE_VALUE_TOKEN_TYPES: Record<string, string[]> = {
-  'box-shadow': ['shadow', 'boxShadow'],
-  'text-shadow': ['shadow', 'boxShadow'],
-  'font-family': ['fontFamily', 'fontFamilies'],
-  'font-weight': ['fontWeight', 'fontWeights', 'number'],
-  'line-height': ['lineHeight', 'lineHeights', 'number', 'dimension'],
+const WHOLE_VALUE_TOKEN_TYPES: Record<string, TokenType[]> = {
+  'box-shadow': ['shadow'],
+  'text-shadow': ['shadow'],
+  'font-family': ['fontFamily'],
+  'font-weight': ['fontWeight', 'number'],
+  'line-height': ['lineHeight', 'number', 'dimension'],
   opacity: ['number', 'opacity'],
 };
 
@@ -76,14 +77,14 @@ export function suggestTokensForDeclaration(
   if (varName === null) return suggestTokensForLiteral(property, part, tokens, layerTests, componentName);
   // A custom property of the library's own can stand before the token.
   const current = [varName, ...chain.map(({ name }) => name)].map((name) => tokens.get(name)).find(Boolean);
-  const type = current?.token.$type;
+  const type = current?.type;
   const candidates = offeredTokens(tokens, layerTests, componentName).filter(
-    (entry) => entry.varName !== varName && (!type || entry.token.$type === type),
+    (entry) => entry.varName !== varName && (!type || entry.type === type),
   );
   const fitting = candidates.filter(({ path }) => tokenPathFitsProperty(property, path));
   const offered = type === 'color' || (type && fitting.length === 0) ? candidates : fitting;
   // The names for one length tell more. A token that isn't there, or has no type, may be one.
-  const isLength = !type || LITERAL_TOKEN_TYPES.dimension.includes(String(type));
+  const isLength = !type || LITERAL_TOKEN_TYPES.dimension.includes(type as TokenType);
   const kind = type === 'color' ? 'color' : isLength ? 'dimension' : 'whole';
   const group = current?.path.includes('.') ? current.path.slice(0, current.path.lastIndexOf('.') + 1) : null;
   return inOrder(offered, tokens, ({ path }) => {
@@ -102,10 +103,9 @@ export function suggestTokensForLiteral(
   if (!part) return [];
   const types = part.kind === 'whole' ? (WHOLE_VALUE_TOKEN_TYPES[property] ?? []) : LITERAL_TOKEN_TYPES[part.kind];
   const isFitting = ({ path }: CanvasTokenEntry) => tokenPathFitsPart(property, part, path);
-  const kept = offeredTokens(tokens, layerTests, componentName).filter((entry) => {
-    const { $type } = entry.token;
-    return $type ? types.includes(String($type)) : isFitting(entry);
-  });
+  const kept = offeredTokens(tokens, layerTests, componentName).filter((entry) =>
+    entry.type ? types.includes(entry.type as TokenType) : isFitting(entry),
+  );
   const fitting = kept.filter(isFitting);
   // Lengths and numbers are of many kinds, which only their names tell apart.
   const offered = part.kind !== 'color' && fitting.length > 0 ? fitting : kept;
@@ -147,8 +147,8 @@ function offeredTokens(
   componentName: string,
 ): CanvasTokenEntry[] {
   const own = compactName(componentName);
-  return [...tokens.values()].filter(({ layer, path, token }) => {
-    if (isBaseLayer(layer, token.$type)) return false;
+  return [...tokens.values()].filter(({ layer, path, type }) => {
+    if (isBaseLayer(layer, type)) return false;
     return !isTopLayer(layer) || compactName(path.split('.', 1)[0] ?? '') === own;
   });
 }

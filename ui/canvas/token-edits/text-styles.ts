@@ -1,4 +1,5 @@
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import type { TokenType } from '../../../common/tokens/token-types.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, TextStyleGroup, TextStyleOption } from './token-tools.ts';
 
 /**
@@ -7,7 +8,7 @@ import type { CanvasTokenEntry, CanvasTokenIndex, TextStyleGroup, TextStyleOptio
  */
 
 const TEXT_STYLE_PROPERTIES = ['font-size', 'line-height', 'font-weight', 'font-family', 'letter-spacing'];
-const TEXT_STYLE_TOKEN_TYPES = [
+const TEXT_STYLE_TOKEN_TYPES: TokenType[] = [
   'dimension',
   'fontWeight',
   'fontFamily',
@@ -44,7 +45,7 @@ const lastOf = (path: string) => path.slice(path.lastIndexOf('.') + 1);
 
 /** The paths of the groups that hold nothing but type tokens. */
 function typeGroups(entries: CanvasTokenEntry[]): string[] {
-  const isTypeToken = ({ token }: CanvasTokenEntry) => TEXT_STYLE_TOKEN_TYPES.includes(String(token.$type));
+  const isTypeToken = ({ type }: CanvasTokenEntry) => TEXT_STYLE_TOKEN_TYPES.includes(type as TokenType);
   return [...Map.groupBy(entries, ({ path }) => parentOf(path))]
     .filter(([parent, members]) => parent !== '' && members.length > 1 && members.every(isTypeToken))
     .map(([parent]) => parent);

@@ -5,12 +5,13 @@ import { type TokenLayers, tokenLayersOf } from '../../../common/tokens/token-la
 import { tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
 import { validateProjectDirectory } from '../../bridge/project-scaffold.ts';
 import { readTokenFiles } from '../../bridge/tokens.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { project } from '../../workspace/project.ts';
-import type { CanvasTokenIndex, LayerTests } from './token-tools.ts';
+import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
 export interface CanvasTokens extends LayerTests {
   tokens: CanvasTokenIndex;
@@ -52,17 +53,17 @@ export function tokenIndex(
   layout?: Pick<TokenLayoutSummary, 'layers' | 'cssPrefix'>,
 ): CanvasTokenIndex {
   const labels = new Map(layout?.layers.map(({ id, label }) => [id, label]));
-  // Groups may say the type of their tokens.
-  const typed = mapTokens(layers, (token, { type }) => (type === token.$type ? token : { ...token, $type: type }));
-  const entries = [...typed].flatMap(([layer, document]) =>
-    flattenTokens(document).map(({ path, token }) => {
-      const varName = tokenPathToCssVar(path, layout?.cssPrefix);
-      const layerLabel = labels.get(layer) ?? layer;
-      return { varName, layer, layerLabel, path, value: valueText(token.$value), token };
-    }),
-  );
-  return new Map(entries.map((entry) => [entry.varName, entry]));
+  const index = new Map<string, CanvasTokenEntry>();
+  mapTokens(layers, (token, { layer, path, type }) => {
+    const varName = tokenPathToCssVar(path, layout?.cssPrefix);
+    const layerLabel = labels.get(layer) ?? layer;
+    index.set(varName, { varName, layer, layerLabel, path, value: valueText(token.$value), type: named(type) });
+    return token;
+  });
+  return index;
 }
+
+const named = (type: unknown) => tokenTypeOf(type) ?? type;
 
 /** Tells layers that are levels from those that only sort tokens, such as one for colours and one for sizes. */
 export function layerTests(layers: TokenLayers): LayerTests {
@@ -70,7 +71,7 @@ export function layerTests(layers: TokenLayers): LayerTests {
   const [lowest = '', ...above] = ids;
   const raw = new Map<string, unknown>();
   mapTokens(new Map([[lowest, layers.get(lowest) ?? {}]]), (token, { path, type }) => {
-    raw.set(path, type);
+    raw.set(path, named(type));
     return token;
   });
   const references = above.flatMap((id) =>
@@ -83,7 +84,7 @@ export function layerTests(layers: TokenLayers): LayerTests {
   };
 }
 
-const SPACING_TYPE = /^(?:dimension|spacing|sizing|size)$/i;
+const SPACING_TYPES: TokenType[] = ['dimension', 'spacing', 'sizing'];
 const SPACING_PATH = /(?:^|[._-])(?:spaces?|spacing|spacer|gap|gutter|inset|padding|margin|stack|layout)(?:$|[._-])/i;
 const SPACING_VALUE = /^(?:[-+]?(?:\d+\.?\d*|\.\d+)(?:px|rem|em)$|\{.*\}$|calc\()/i;
 
@@ -93,8 +94,9 @@ export function spacingTokensFromIndex(
   isTopLayer: LayerTests['isTopLayer'],
 ): CanvasSpacingToken[] {
   return [...tokens.values()]
-    .filter(({ path, value, token: { $type } }) => {
-      const isLength = $type === undefined ? SPACING_VALUE.test(value.trim()) : SPACING_TYPE.test(String($type));
+    .filter(({ path, value, type }) => {
+      const isLength =
+        type === undefined ? SPACING_VALUE.test(value.trim()) : SPACING_TYPES.includes(type as TokenType);
       return isLength && SPACING_PATH.test(path);
     })
     .map(({ varName, path, layer }) => ({ varName, path, scale: !isTopLayer(layer) }));

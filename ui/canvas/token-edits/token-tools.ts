@@ -1,6 +1,5 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 
 /** A token of the project, as the canvas finds it behind a custom property. */
 export interface CanvasTokenEntry {
@@ -12,7 +11,8 @@ export interface CanvasTokenEntry {
   path: string;
   /** As its document has it, which may be a reference. */
   value: string;
-  token: TokenLeaf;
+  /** As `TokenType` has it, where it is one of those. */
+  type: unknown;
 }
 
 /** By custom property, with its "--". */

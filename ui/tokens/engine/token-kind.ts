@@ -1,15 +1,16 @@
 import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 
 export type TokenKind = 'color' | 'dimension' | 'typography' | 'shadow' | 'other';
 
-const KIND_BY_TYPE = new Map<unknown, TokenKind>([
-  ['color', 'color'],
-  ['dimension', 'dimension'],
-  ['fontfamily', 'typography'],
-  ['fontweight', 'typography'],
-  ['fontsize', 'typography'],
-  ['shadow', 'shadow'],
-]);
+const KIND_BY_TYPE: Partial<Record<TokenType, TokenKind>> = {
+  color: 'color',
+  dimension: 'dimension',
+  fontFamily: 'typography',
+  fontWeight: 'typography',
+  fontSize: 'typography',
+  shadow: 'shadow',
+};
 
 /** For tokens without a telling type. The first match wins. */
 const KIND_BY_PATH: [RegExp, TokenKind][] = [
@@ -20,6 +21,8 @@ const KIND_BY_PATH: [RegExp, TokenKind][] = [
 ];
 
 export function tokenKind({ $type }: TokenLeaf, path: string): TokenKind {
-  const declared = typeof $type === 'string' ? KIND_BY_TYPE.get($type.toLowerCase()) : undefined;
-  return declared ?? KIND_BY_PATH.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1] ?? 'other';
+  const type = tokenTypeOf($type);
+  return (
+    (type && KIND_BY_TYPE[type]) ?? KIND_BY_PATH.find(([pattern]) => pattern.test(path.toLowerCase()))?.[1] ?? 'other'
+  );
 }

@@ -1,5 +1,6 @@
 import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/tokens/token-notation.ts';
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
+import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { parseColorValue } from '../../../common/tokens/token-values.ts';
 import { asMeant } from '../../../common/tokens/value-faults.ts';
 
@@ -17,13 +18,14 @@ export function valueFromText(typed: string, before: unknown, type?: unknown): u
   return withUnitOf(before, text, type);
 }
 
-/** Line heights and opacities know numbers without a unit, which are small. */
+/** They know numbers without a unit, which are small. */
+const RATIOS: unknown[] = ['number', 'opacity', 'lineHeight'] satisfies TokenType[];
 const LARGEST_RATIO = 4;
 
 function withUnitOf(before: unknown, text: string, type: unknown): string {
   const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
   if (unit === undefined || !/^[+-]?\d*\.?\d+$/.test(text)) return text;
-  const isRatio = /^(number|opacity|line-?heights?)$/i.test(String(type)) && Number(text) <= LARGEST_RATIO;
+  const isRatio = RATIOS.includes(tokenTypeOf(type)) && Number(text) <= LARGEST_RATIO;
   return isRatio ? text : text + unit;
 }
 

@@ -223,6 +223,6 @@ function linkValue({ name, rawValue }: CanvasChainLink, tokens: CanvasTokenIndex
   const [, next = ''] = /^var\(\s*([^\s,)]+)\s*\)$/.exec(rawValue) ?? [];
   const target = tokens.get(next)?.path;
   if (target) return `{${target}}`;
-  const isPlainColor = token.token.$type === 'color' && referenceTarget(token.value) === null;
+  const isPlainColor = token.type === 'color' && referenceTarget(token.value) === null;
   return isPlainColor ? rawValue : token.value;
 }
