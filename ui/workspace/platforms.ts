@@ -2,7 +2,11 @@ import type { StorybookState } from '../../common/canvas/storybook.ts';
 import { storybookBaseUrl } from '../../common/canvas/storybook-address.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import type { LibrarySearch } from '../../common/platforms/found-library.ts';
-import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import {
+  conventionText,
+  DEFAULT_COMPONENTS_DIR,
+  type PlatformConventions,
+} from '../../common/platforms/platform-conventions.ts';
 import type { PlatformList, PlatformSummary } from '../../common/platforms/platforms.ts';
 import type { RemotePlatforms } from '../../common/sync/components.ts';
 import { findLibrary, getPlatformConventions, listPlatforms, switchPlatform } from '../bridge/platforms.ts';
@@ -84,6 +88,14 @@ async function readPlatforms(): Promise<void> {
     found: found ?? { library: null },
     isInCloud: read?.isInCloud ?? false,
   });
+}
+
+/** The folder of the components where the active platform uses a library of the project's own; else null. */
+export function chosenLibrary({ conventions }: Pick<Platforms, 'conventions'>): string | null {
+  const root = conventionText(conventions, 'paths', 'libraryRoot');
+  if (root === null) return null;
+  const components = conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR;
+  return [root, components].filter((part) => part !== '.').join('/') || '.';
 }
 
 /** Where the active platform's Storybook is served; null while that would be a guess. */

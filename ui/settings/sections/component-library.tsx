@@ -1,19 +1,19 @@
-import { conventionText, DEFAULT_COMPONENTS_DIR } from '../../../common/platforms/platform-conventions.ts';
+import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Card } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { offerOtherLibrary } from '../../workspace/library-offer.ts';
-import { platforms } from '../../workspace/platforms.ts';
+import { chosenLibrary, platforms } from '../../workspace/platforms.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 
 /** Which of the project's own libraries the active platform uses; nothing for one that was set up here. */
 export function ComponentLibrary() {
-  const { active, all, conventions, isInCloud } = useStore(platforms, (now) => now);
+  const now = useStore(platforms, (all) => all);
+  const isAgentRunning = useAgentRunning();
   const { error, isBusy, attempt } = useAttempt();
-  const root = conventionText(conventions, 'paths', 'libraryRoot');
-  if (root === null) return null;
-  const components = conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR;
-  const folder = [root, components].filter((part) => part !== '.').join('/') || '.';
+  const folder = chosenLibrary(now);
+  if (folder === null) return null;
+  const { active, all, isInCloud } = now;
   const name = all.find(({ id }) => id === active)?.name ?? active;
   return (
     <Card surface="inverted" padding="compact">
@@ -24,7 +24,8 @@ export function ComponentLibrary() {
             <Button
               variant="secondary"
               size="small"
-              disabled={isBusy}
+              disabled={isBusy || isAgentRunning}
+              title={isAgentRunning ? 'The agent is working in it' : undefined}
               onClick={() => attempt(() => offerOtherLibrary(folder))}
             >
               {isBusy ? 'Looking…' : 'Use another…'}

@@ -66,6 +66,19 @@ test.each([
   expect({ ...artifact.get(), ...agentRun.get() }).toMatchObject(begun);
 });
 
+test('nothing of a library stays open when the platform uses another one', async () => {
+  const use = async (libraryRoot: string) => {
+    answers.getPlatformConventions = () => ({ id: active, yaml: `paths: { libraryRoot: ${libraryRoot} }` });
+    await loadPlatforms();
+  };
+  await use('packages/ui');
+  await selectArtifact({ name: 'Chip', kind: 'component', view: 'preview' });
+  await use('packages/ui');
+  expect(documents.get().open).toHaveLength(1);
+  await use('packages/icons');
+  expect([documents.get().open, artifact.get().componentName]).toEqual([[], '']);
+});
+
 test('only a component with a spec is recorded as one that follows it', async () => {
   answers.recordComponentConformance = vi.fn();
   const record = () => recordSynced({ componentName: 'Button', platformId: 'vue' });

@@ -1,6 +1,6 @@
 import { documents } from '../../workspace/documents.ts';
 import { setPage } from '../../workspace/page.ts';
-import { changePlatform, platforms } from '../../workspace/platforms.ts';
+import { changePlatform, chosenLibrary, platforms } from '../../workspace/platforms.ts';
 import { resetStudio } from './documents.ts';
 
 /** The agent takes over the platform with the window's next update. */
@@ -32,10 +32,15 @@ export async function startOnPlatform(platformId: string, start: () => void): Pr
 }
 
 let lastActive = platforms.get().active;
+let lastLibrary = chosenLibrary(platforms.get());
 platforms.subscribe(() => {
   const { active } = platforms.get();
-  if (active === lastActive) return;
+  const library = chosenLibrary(platforms.get());
+  const isSame = active === lastActive && (library === lastLibrary || lastLibrary === null);
   lastActive = active;
+  lastLibrary = library;
+  // What is open would be written into the other library.
+  if (isSame) return;
   documents.set({ open: [], requestedStoryId: null });
   resetStudio();
   clearTimeout(timer);
