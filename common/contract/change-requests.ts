@@ -1,10 +1,4 @@
-import type {
-  ChangeRequest,
-  ChangeRequestDiff,
-  MergeAttempt,
-  OpenedChangeRequest,
-  TextChoice,
-} from '../sync/change-requests.ts';
+import type { ChangeRequest, ChangeRequestDiff, MergeAttempt, OpenedChangeRequest } from '../sync/change-requests.ts';
 import { family, operation, outside } from './operation.ts';
 import {
   filled,
@@ -25,7 +19,9 @@ const desktopOnly = outside.fails('Change requests are only available in the des
 
 const id: Shape<number | string> = (value, name) => (typeof value === 'number' ? number : filled)(value, name);
 const identified = record({ id });
-const choice = record<TextChoice>({ seen: filled, side: oneOf('source', 'target') });
+/** Whose words count where the two clash. */
+const textChoice = record({ seen: filled, side: oneOf('source', 'target') });
+export type TextChoice = Shaped<typeof textChoice>;
 const platform: Shape<string> = (value, name) => {
   if (value !== '') platformId(value, name);
 };
@@ -38,7 +34,7 @@ const newChangeRequest = record({
 });
 export type NewChangeRequest = Shaped<typeof newChangeRequest>;
 
-const mergeRequest = record({ id, choices: optional(listOf(choice)) });
+const mergeRequest = record({ id, choices: optional(listOf(textChoice)) });
 export type MergeRequest = Shaped<typeof mergeRequest>;
 
 /** A unit whose files on disk now hold what both branches have made of it. */

@@ -24,9 +24,8 @@ const componentWrite = record({
   stories: optional(text),
   template: optional(text),
   schema: optional(text),
-  /** What the files held when the texts were made, as far as the writer knows. */ base: optional(
-    anyRecord<Partial<ComponentTexts>>(),
-  ),
+  /** What the files held when the texts were made, as far as the writer knows. */
+  base: optional(anyRecord<Partial<ComponentTexts>>()),
 });
 export type ComponentWrite = Shaped<typeof componentWrite>;
 
@@ -37,7 +36,8 @@ const recipeWrite = record({
   css: optional(text),
   stories: optional(text),
   spec: optional(text),
-  /** As for a component. */ base: optional(anyRecord<Partial<RecipeTexts>>()),
+  /** As for a component. */
+  base: optional(anyRecord<Partial<RecipeTexts>>()),
 });
 export type RecipeWrite = Shaped<typeof recipeWrite>;
 

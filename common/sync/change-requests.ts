@@ -45,12 +45,6 @@ export interface TextClash {
   target: string;
 }
 
-/** Whose words count where the two clash. */
-export interface TextChoice {
-  seen: string;
-  side: 'source' | 'target';
-}
-
 interface Flushed {
   /** The platforms some of whose work stayed on this disk, in ascending order. The request doesn't cover it. */
   unflushed: string[];

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { TextChoice } from '../../common/sync/change-requests.ts';
+import type { TextChoice } from '../../common/contract/change-requests.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';

@@ -2,14 +2,13 @@
  * Asks for the current branch to be added to "main", and adds it. The cloud knows only what the branch holds there, so that
  * everything is sent first. Whoever calls what sends has the sync's turn.
  */
-import type { NewChangeRequest, RebasedUnit } from '../../common/contract/change-requests.ts';
+import type { NewChangeRequest, RebasedUnit, TextChoice } from '../../common/contract/change-requests.ts';
 import type { MergeConflict } from '../../common/sync/branches.ts';
 import type {
   ChangeRequest,
   ChangeRequestDiff,
   MergeAttempt,
   OpenedChangeRequest,
-  TextChoice,
   TextDifference,
 } from '../../common/sync/change-requests.ts';
 import { listBranches, updateBranchFromBase } from '../cloud/branches.ts';

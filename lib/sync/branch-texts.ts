@@ -4,8 +4,9 @@
  */
 
 import { join } from 'node:path';
+import type { TextChoice } from '../../common/contract/change-requests.ts';
 import { DEFAULT_BRANCH, TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
-import type { TextChoice, TextDifference } from '../../common/sync/change-requests.ts';
+import type { TextDifference } from '../../common/sync/change-requests.ts';
 import { isMissing } from '../account/control-plane.ts';
 import { pullText, pushText } from '../cloud/texts.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';

@@ -1,5 +1,6 @@
 /** Branches that are to be added to the shared one. */
-import type { ChangeRequest, ChangeRequestDiff, TextChoice } from '../../../common/sync/change-requests.ts';
+import type { TextChoice } from '../../../common/contract/change-requests.ts';
+import type { ChangeRequest, ChangeRequestDiff } from '../../../common/sync/change-requests.ts';
 import { branchesNow, loadAnew, moveToBranch } from '../../branches/branches.ts';
 import { attemptCrMerge, getChangeRequestDiff, listChangeRequests } from '../../bridge/change-requests.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';

@@ -1,6 +1,7 @@
+import type { TextChoice } from '../../../common/contract/change-requests.ts';
 import './text-choice.css';
 import type { TextKind } from '../../../common/sync/branches.ts';
-import type { TextChoice, TextDifference } from '../../../common/sync/change-requests.ts';
+import type { TextDifference } from '../../../common/sync/change-requests.ts';
 import { Radio, RadioGroup } from '../../kit/kit.ts';
 
 export const TEXT_LABELS: Record<TextKind, string> = { guidance: 'Guidance', config: 'Settings (corvalen.yml)' };
