@@ -77,6 +77,7 @@ test('a released package works in an application that has never heard of Corvale
   // Came later, and doesn't compile yet.
   await library.lay({
     [`${LIBRARY}/src/components/Unfinished/index.ts`]: "export * from './Unfinished';\n",
+    [`${LIBRARY}/src/components/atoms/Unfinished/index.ts`]: "export * from './Unfinished';\n",
     'tokens/default/fonts.json': { imports: [{ url: FONT_SERVICE }] },
   });
   const before = await traces();

@@ -1,6 +1,6 @@
 /** What a package exports, written as one module, and what of the release is missing in the end. */
 import { existsSync } from 'node:fs';
-import { extname, isAbsolute, join } from 'node:path';
+import { dirname, extname, isAbsolute, join } from 'node:path';
 import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
 import { namesMatch } from '../../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
@@ -30,10 +30,10 @@ export const ENTRY = 'src/corvalen-entry.ts';
 
 /** What a release holds, as it lies in the copy. */
 export interface ReleasedFiles {
-  /** The folders of its components. */
-  folders: readonly string[];
+  /** All that hold files of its components. Beside them may lie what came later, also in a folder that sorts them. */
+  folders: ReadonlySet<string>;
   /** The library's own sources that it has, whatever they say by now. */
-  sources: readonly string[];
+  sources: ReadonlySet<string>;
   /** A module with what the library's `index.ts` said then. Null for a release without one. */
   index: string | null;
 }
@@ -49,16 +49,21 @@ export async function releasedFiles(
   units: ReleasedUnits,
   download: Download,
 ): Promise<ReleasedFiles> {
-  const components = Object.keys(units).filter(
-    (name) => !isInfrastructureSyncName(name) && !componentLocation(name).isRecipe,
-  );
+  const folders = new Set<string>();
+  for (const [name, { manifest }] of Object.entries(units)) {
+    if (isInfrastructureSyncName(name) || componentLocation(name).isRecipe) continue;
+    const own = componentDirFor(conventions, componentsDir, name);
+    for (const key of Object.keys(fieldsOf(manifest))) {
+      for (let path = dirname(join(own, key)); isWithin(own, path); path = dirname(path)) folders.add(path);
+    }
+  }
   const sources = fieldsOf(units[SOURCES_UNIT]?.manifest);
   const key = Object.keys(sources).find((one) => /^src\/index\.[cm]?[jt]sx?$/.test(one));
   const index = key === undefined ? null : join(dsLibDir, 'src', `corvalen-index${extname(key)}`);
   if (key !== undefined && index !== null) await writeFileAtomic(index, await download(String(sources[key])));
   return {
-    folders: components.map((name) => componentDirFor(conventions, componentsDir, name)),
-    sources: Object.keys(sources).map((one) => join(dsLibDir, one)),
+    folders,
+    sources: new Set(Object.keys(sources).map((one) => join(dsLibDir, one))),
     index,
   };
 }
@@ -78,7 +83,7 @@ export async function writePackageEntry(
   const addAllIn = async (parent: string): Promise<void> => {
     for (const entry of (await readComponentEntries(parent).catch(passOver('ENOENT'))) ?? []) {
       const folder = join(parent, entry.name);
-      if (!entry.isDirectory || !released.folders.some((one) => isWithin(one, folder))) continue;
+      if (!entry.isDirectory || !released.folders.has(folder)) continue;
       const { name, files } = entry;
       if (sortsComponents(conventions, name, files) || !hasModule(files)) await addAllIn(folder);
       await add(folder, entry);
@@ -142,8 +147,7 @@ async function otherExports(
   exported: ReadonlyMap<string, Origin>,
 ): Promise<string[]> {
   if (index === null) return [];
-  const files = new Set([...sources, index]);
-  const isReleased = (file: string) => files.has(file) || folders.some((folder) => isWithin(folder, file));
+  const isReleased = (file: string) => file === index || sources.has(file) || folders.has(dirname(file));
   const lines: string[] = [];
   for (const [name, { module, name: own, isType }] of await moduleExports(index)) {
     if (exported.has(name) || (isAbsolute(module) && !(await importsOnly(module, isReleased)))) continue;
