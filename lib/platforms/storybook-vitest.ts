@@ -42,14 +42,12 @@ export async function ensureStorybookVitestConfig(libraryDir: string): Promise<b
   const packages = [...(setup ?? '').matchAll(/ from '(@[^']+)'/g)].map(([, name = '']) => name);
   const text = renderVitestConfig({ ...setting, early: [...packages, ...(usesVue ? ['vue'] : [])] });
   const former = renderVitestConfig({ ...setting, early: usesVue ? ['vue'] : [] });
-  const first = [EXISTS_IMPORT, ANY_FOLDER, ', anyFolder'].reduce((rest, part) => rest.replace(part, ''), former);
-  const isOurs = isMissing || [former, first].includes((await readTextFile(path)) ?? '');
+  const isOurs = isMissing || (await readTextFile(path)) === former;
   if (isOurs) await writeFileAtomic(path, text);
   return isMissing;
 }
 
-/** Parts of the generated configuration. */
-const EXISTS_IMPORT = "import { existsSync } from 'node:fs';\n";
+/** A part of the generated configuration. */
 const ANY_FOLDER = `// Paths that the tools take amiss: Storybook those with accents, Vitest with an apostrophe, Vite with brackets.
 const anyFolder = {
   name: 'any-folder',
@@ -78,7 +76,8 @@ interface VitestSetting {
 
 export function renderVitestConfig({ viteConfig, hasSetup, early }: VitestSetting): string {
   const importPath = `./${viteConfig?.replace(/(?<=\.config)\.[jt]s$/, '')}`;
-  return `${EXISTS_IMPORT}import { join } from 'node:path';
+  return `import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { storybookTest } from '@storybook/addon-vitest/vitest-plugin';
 import { playwright } from '@vitest/browser-playwright';
 ${viteConfig ? "import type { UserConfigExport } from 'vite';\n" : ''}import { defineConfig${viteConfig ? ', mergeConfig' : ''} } from 'vitest/config';

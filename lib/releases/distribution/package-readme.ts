@@ -35,7 +35,9 @@ async function isGenerated(text: string): Promise<boolean> {
   const name = /^import '(.+)\/tokens\.css';$/m.exec(plain)?.[1];
   if (name === undefined) return false;
   const template = await readTextFile(resolveTemplatePath('platforms', 'library-readme.md'));
-  return plain === template?.replaceAll('{{packageName}}', () => name);
+  // The commands that follow are others in other versions, and mean nothing to those who install the package.
+  const [introduction, own] = [template ?? '', plain].map((one) => one.split('\n## Commands\n')[0]);
+  return own === introduction?.replaceAll('{{packageName}}', () => name);
 }
 
 async function packageReadme(about: Package): Promise<string> {
