@@ -1,4 +1,4 @@
-import { cp, mkdtemp, rm, stat, symlink } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, rm, stat, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, inject, onTestFinished, test, vi } from 'v
 import { tokenPathToCssVar } from '../common/tokens/token-names.ts';
 import { flattenTokens } from '../common/tokens/token-tree.ts';
 import { execNode, execNpm, execNpx } from '../lib/process/spawn-utils.ts';
+import { resolveTemplatePath } from '../lib/settings/template-path.ts';
 import { brokenReferences } from '../lib/tokens/broken-references.ts';
 import { ensureFontBuildScript } from '../lib/tokens/font-support.ts';
 import { buildImportProposal } from '../lib/tokens/import-proposal.ts';
@@ -174,6 +175,43 @@ test('edits over the bridge reach the browser in every brand, library and mode',
       Object.values(await computedIn(await variables(project, platform), { color: 'var(--ds-color-primary)' })),
     ).toEqual(Array(4).fill('rgb(220, 38, 38)'));
   }
+});
+
+test('the starter button looks as its palette does, and follows the colours that a designer changes', async () => {
+  const template = async (path: string) => JSON.parse(await readFile(resolveTemplatePath(path), 'utf8'));
+  const semantic = await template('tokens/default/semantic.tokens.json');
+  const project = await projectWith({
+    'tokens/default/primitive.tokens.json': await template('tokens/default/primitive.tokens.json'),
+    'tokens/default/semantic.tokens.json': semantic,
+    'tokens/default/component.tokens.json': await template('components/react/Button/tokens.json'),
+  });
+  const groups = ['button', 'button-variant-primary'];
+  const former = {
+    ...Object.fromEntries(
+      groups.flatMap((group) => [
+        [`${group}-bg`, 'brand-blue-60'],
+        [`${group}-bg-hover`, 'brand-blue-70'],
+        [`${group}-bg-active`, 'brand-blue-80'],
+        [`${group}-color`, 'neutral-white'],
+        [`${group}-icon-color`, 'neutral-white'],
+      ]),
+    ),
+    'button-border-color': 'brand-blue-60',
+    'button-variant-danger-bg-active': 'red-900',
+  };
+  const colorsOf = async (names: string[]) => {
+    const list = names.map((name) => `var(--${name})`).join();
+    return (await computedIn(await variables(project), { 'background-image': `linear-gradient(${list})` })).light;
+  };
+  await rebuildTokensAllPlatforms(project.root);
+  const palette = Object.values(former).map((name) => `color-${name}`);
+  expect(await colorsOf(Object.keys(former))).toBe(await colorsOf(palette));
+  for (const token of Object.values(semantic.color)) Object.assign(token as object, { $value: '#123456' });
+  await project.lay({ 'tokens/default/semantic.tokens.json': semantic });
+  await rebuildTokensAllPlatforms(project.root);
+  expect(await colorsOf(Object.keys(former))).toBe(
+    `linear-gradient(${palette.map(() => 'rgb(18, 52, 86)').join(', ')})`,
+  );
 });
 
 test('a commit takes along the stylesheets of what was only saved', async () => {
