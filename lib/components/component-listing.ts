@@ -7,7 +7,7 @@ import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
 import { isComponentDirectory, matchComponentFile, sharesFolder } from './component-paths.ts';
-import { groupedComponents, holdsStories, sortsComponents } from './grouped-components.ts';
+import { groupedComponents, holdsStories, isSortedComponent, sortsComponents } from './grouped-components.ts';
 
 export interface ComponentEntry {
   name: string;
@@ -67,8 +67,7 @@ export function listEachComponent(conventions: PlatformConventions, entries: rea
 }
 
 /**
- * Also those in folders that only sort them, of which `below` has what each holds. What has no stories there is a part of
- * others.
+ * Also those in folders that only sort them, of which `below` has what each holds.
  */
 export function listSortedComponents(
   conventions: PlatformConventions,
@@ -79,7 +78,7 @@ export function listSortedComponents(
     const found = sortsComponents(conventions, name, files) ? (below.get(name) ?? []) : [];
     return listEachComponent(
       conventions,
-      found.filter((entry) => holdsStories(entry.files)),
+      found.filter((entry) => entry.isDirectory && isSortedComponent(conventions, entry.name, entry.files)),
     );
   });
   // In the order in which folders are read.

@@ -5,7 +5,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
-import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
 const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
@@ -37,6 +37,16 @@ export function holdsStories(files: readonly string[]): boolean {
   return files.some((file) => STORIES.test(file) || /^_*stor(ies|y)_*$/i.test(file));
 }
 
+/** The library's Storybook is a package of its own, and has the stories. */
+const hasStoriesElsewhere = (conventions: PlatformConventions) =>
+  /^(\.\.[\\/])+[^.\\/]/.test(conventionText(conventions, 'storybook', 'cwd') ?? '');
+
+/** Whether a folder in one that only sorts others holds a component, and not just a part of one. */
+export function isSortedComponent(conventions: PlatformConventions, name: string, files: readonly string[]): boolean {
+  if (holdsStories(files)) return true;
+  return hasStoriesElsewhere(conventions) && !/^use[A-Z]/.test(name) && isComponentDirectory(conventions, name, files);
+}
+
 /** The folder among the components that one of them lies in, and its files. */
 export function findGrouped(componentsDir: string, name: string): { folder: string; files: GroupedFiles } | null {
   for (const entry of namesIn(componentsDir)) {
@@ -60,7 +70,7 @@ export function componentHome(conventions: PlatformConventions, componentsDir: s
     return sortsComponents(conventions, folder, namesIn(home)) ? home : [];
   });
   return (
-    sorting.find((home) => holdsStories(namesIn(componentDirFor(conventions, home, name)))) ??
+    sorting.find((home) => isSortedComponent(conventions, name, namesIn(componentDirFor(conventions, home, name)))) ??
     [componentsDir, ...sorting].find((home) => findGrouped(home, name)) ??
     componentsDir
   );

@@ -110,6 +110,23 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     ['Button', 'DatePicker'],
   ],
   [
+    'folders that sort its components, and its stories in a package of their own',
+    {
+      'packages/ui/package.json': REACT,
+      'apps/storybook/package.json': REACT,
+      'apps/storybook/.storybook/main.ts': `export default { stories: [${STORIES}] };`,
+      ...laid('packages/ui/src/atoms/Button/Button.tsx', 'packages/ui/src/atoms/Icon/Icon.tsx'),
+      ...laid('packages/ui/src/molecules/Card/Card.tsx', 'packages/ui/src/hooks/useIcon/useIcon.tsx'),
+      ...laid('apps/storybook/src/Button.stories.tsx', 'apps/storybook/src/Card.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: 'packages/ui', componentsDir: 'src' },
+      output: { filePattern: '{ComponentName}.tsx' },
+      storybook: { cwd: '../../apps/storybook' },
+    },
+    ['Button', 'Card', 'Icon'],
+  ],
+  [
     'files in small letters that only stories elsewhere tell from others',
     {
       'packages/ui/package.json': REACT,

@@ -84,19 +84,17 @@ const settingsPath = (projectRoot: string, platformId: string) =>
 
 /** The text of `platform.yml`. What else it says stays. */
 function settingsFor(before: string | null, place: LibraryPlace): string {
-  const { platformId, root, componentsFolder, storybookFolder, layout } = place;
-  const { componentDir, ...output } = layout;
-  const fromRoot = (folder: string) => posix.relative(root, folder) || '.';
-  const storybook = fromRoot(storybookFolder ?? root);
+  const { platformId, root, componentsFolder, layout } = place;
+  const { componentDir, storybookCwd, ...output } = layout;
   // A new key comes first in its block.
   const values: [block: string, key: string, value: string | undefined][] = [
     ['paths', 'componentDir', componentDir],
-    ['paths', 'componentsDir', fromRoot(componentsFolder)],
+    ['paths', 'componentsDir', posix.relative(root, componentsFolder) || '.'],
     ['paths', 'libraryRoot', root],
     ['output', 'storyPattern', output.storyPattern],
     ['output', 'stylePattern', output.stylePattern],
     ['output', 'filePattern', output.filePattern],
-    ['storybook', 'cwd', storybook === '.' ? undefined : storybook],
+    ['storybook', 'cwd', storybookCwd],
   ];
   return values.reduce(
     (text, [block, key, value]) =>

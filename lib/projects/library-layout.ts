@@ -11,6 +11,8 @@ export interface LibraryLayout {
   filePattern: string;
   stylePattern?: string;
   storyPattern?: string;
+  /** Where Storybook runs, if not in the library itself. */
+  storybookCwd?: string | undefined;
 }
 
 const TOKENS = ['{ComponentName}', '{component-name}', '{componentName}', '{component_name}'];
@@ -23,9 +25,10 @@ const sourceOf = (platformId: LibraryPlatform) =>
 const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
 const STYLE = /^(?!stories\/).*\.(css|scss|sass|less)$/;
 
-export const conventionsOf = ({ componentDir, ...output }: LibraryLayout): PlatformConventions => ({
+const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout): PlatformConventions => ({
   paths: { componentDir },
   output,
+  storybook: { cwd: storybookCwd },
 });
 
 /**

@@ -1,7 +1,8 @@
 /** Where a project has component libraries. */
-import { join } from 'node:path';
+import { join, posix } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
+import { holdsStories } from '../components/grouped-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn } from './library-layout.ts';
 import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
@@ -20,8 +21,6 @@ export interface LibraryPlace {
   /** Where the library's `package.json` lies. */
   root: string;
   componentsFolder: string;
-  /** Where `.storybook` lies, if there is one. */
-  storybookFolder: string | null;
   layout: LibraryLayout;
   components: string[];
   /** Rather than a few parts of an application. */
@@ -67,11 +66,10 @@ export async function findPlaces(
     const platforms = own.flatMap((framework) => (typeof framework === 'string' ? [] : framework.id));
     if (root === undefined) return [];
     return [...new Set(platforms)].flatMap((platformId) => {
-      const held = bestLayout(folders, folder, platformId, shownIn);
+      const held = bestLayout(folders, { root, folder, platformId }, shownIn, storybooks);
       if (!held) return [];
       const { layout, components, isLibrary, shown, isTrial, lieDeeper } = held;
-      const storybookFolder = storybookFor(folder, components, storybooks);
-      const place = { platformId, root, componentsFolder: folder, storybookFolder, layout, components, isLibrary };
+      const place = { platformId, root, componentsFolder: folder, layout, components, isLibrary };
       const isWanted = platformId === wanted;
       const rank = [isLibrary, !isTrial, shown > 0, isWanted, shown, components.length, !lieDeeper].map(Number);
       return { place, rank };
@@ -94,11 +92,24 @@ const mayHoldComponents = ({ isDirectory, files }: ComponentEntry) =>
   !isDirectory || !(files.includes(TRIAL_PAGE) || files.every(isStoryFile));
 
 /** The components in a folder, read in the way that finds most of them. */
-function bestLayout(folders: ProjectFolders, folder: string, platformId: LibraryPlatform, shownIn: ShownComponents) {
+function bestLayout(
+  folders: ProjectFolders,
+  { root, folder, platformId }: { root: string; folder: string; platformId: LibraryPlatform },
+  shownIn: ShownComponents,
+  storybooks: FoundStorybook[],
+) {
+  const isShown = (name: string) => shownIn(folder, [name]).length > 0;
   const entries = folders.get(folder)?.filter(mayHoldComponents) ?? [];
   const below = holds(folders, folder, 'package.json') ? new Map() : sortingIn(folders, folder);
-  const isShown = (name: string) => shownIn(folder, [name]).length > 0;
-  const held = layoutsIn(platformId, [...entries, ...[...below.values()].flat()], isShown).map((layout) => {
+  // Parts of components are called in other ways.
+  const sorted = [...below.values()]
+    .flat()
+    .filter(({ name, isDirectory, files }) => isDirectory && (holdsStories(files) || isShown(name)));
+  const all = [...entries, ...sorted];
+  const names = all.map(({ name }) => name.replace(/\..*/, ''));
+  const storybookCwd = posix.relative(root, storybookFor(folder, names, storybooks) ?? root) || undefined;
+  const held = layoutsIn(platformId, all, isShown).map((read) => {
+    const layout = { ...read, storybookCwd };
     const components = componentsIn(entries, layout, below);
     const shown = shownIn(folder, components).length;
     return {

@@ -2,7 +2,6 @@
 import { readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import type { ComponentEntry } from '../components/component-listing.ts';
-import { holdsStories } from '../components/grouped-components.ts';
 
 export type ProjectFolders = ReadonlyMap<string, ComponentEntry[]>;
 
@@ -49,11 +48,7 @@ export function holds(folders: ProjectFolders, folder: string, name: string): bo
 /** What lies in the folders that may only sort components. One for components is no part of another. */
 export function sortingIn(folders: ProjectFolders, folder: string): Map<string, ComponentEntry[]> {
   const names = folders.get(folder)?.flatMap(({ name }) => (/^components?$/i.test(name) ? [] : name)) ?? [];
-  const below = names.map((name) => {
-    const entries = folders.get(posix.join(folder, name)) ?? [];
-    return [name, entries.filter(({ files }) => holdsStories(files))] as const;
-  });
-  return new Map(below.filter(([, entries]) => entries.length > 0));
+  return new Map(names.map((name) => [name, folders.get(posix.join(folder, name)) ?? []]));
 }
 
 /** The folder itself and all above it, up to the project's. */
