@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
-import { setConfigValue } from './config-edit.ts';
+import { removeConfigValue, setConfigValue } from './config-edit.ts';
 
 test.each<[before: string, key: string, value: string | string[], after: string]>([
   ['', 'default', 'vue', 'platforms:\n  default: vue\n'],
@@ -31,4 +31,17 @@ test.each(['react', '---', '"123"', '"true"', '"null"', '"1e3"', '"0x1f"', '"-"'
   expect(parse(setConfigValue(text, 'platforms', 'enabled', [id]))).toEqual({
     platforms: { default: id, enabled: [id] },
   });
+});
+
+test.each([
+  [
+    'a: 1 # ours\r\nx:\r\n  # why\r\n  key: [b,\r\n    c] # gone\r\n  y: "2"\r\n',
+    'a: 1 # ours\r\nx:\r\n  # why\r\n  y: "2"\r\n',
+  ],
+  ['x:\n  key: b\nz: 3', 'z: 3'],
+  ['x:\n  y: 2\n  key: ""', 'x:\n  y: 2\n'],
+  ['x: {key: b, y: 2}\n', 'x: { y: 2 }\n'],
+  ['x:\n  y: 2\n', 'x:\n  y: 2\n'],
+])('%j loses one value, and a block that held nothing else', (before, after) => {
+  expect(removeConfigValue(before, 'x', 'key')).toBe(after);
 });
