@@ -583,7 +583,14 @@ test("no value changes what stands beside it, nor itself, in a library's own con
     'corvalen.yml': modes,
     'tokens/default/semantic.tokens.json': { ...layer, user: { $value: '{v5}' }, last: { $value: 'rgb(1, 2, 3)' } },
     'tokens/default/semantic.dark.tokens.json': { ...layer, last: { $value: 'rgb(4, 5, 6)' } },
-    'tokens/default/component.tokens.json': {},
+    // As a design tool writes that a colour is transparent.
+    'tokens/default/component.tokens.json': {
+      half: { $type: 'number', $value: 0.5 },
+      scrim: { $type: 'color', $value: 'rgba({last}, 0.5)' },
+      veil: { $value: 'rgba({ last },{half})' },
+      card: { $type: 'shadow', $value: { color: 'rgba({last}, 50%)', offsetX: '0px', offsetY: '1px', blur: '2px' } },
+      glow: { $type: 'boxShadow', $value: '0 1px 2px rgba({last}, .5)' },
+    },
   });
   const config = 'platforms/react/ds-lib/style-dictionary.config.js';
   const own = `const { SD_BRAND_DIR, SD_MODE, SD_MODE_SELECTOR, SD_OUTPUT_DIR } = process.env;
@@ -607,6 +614,19 @@ test("no value changes what stands beside it, nor itself, in a library's own con
     const [light, dark] = ['rgb(1, 2, 3)', 'rgb(4, 5, 6)'];
     const last = await computedIn(css, { color: 'var(--last)' });
     expect(last).toEqual({ light, dark, darkChosen: dark, lightChosen: light });
+    const transparent = (color: string) => ({
+      color,
+      'background-color': color,
+      'box-shadow': `0 1px 2px ${color}`,
+      'text-shadow': `0 1px 2px ${color}`,
+    });
+    const names = ['scrim', 'veil', 'card', 'glow'].map((name) => `var(--${name})`);
+    const shown = Object.fromEntries(Object.keys(transparent('')).map((name, at) => [name, names[at] as string]));
+    const read = await computedIn(css, shown);
+    for (const [theme, color] of Object.entries({ light, dark })) {
+      const wanted = await computedIn('', transparent(`rgb(from ${color} r g b / 0.5)`));
+      expect(read[theme as 'light']).toBe(wanted.light);
+    }
   }
 });
 

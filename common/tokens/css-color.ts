@@ -52,6 +52,17 @@ const SAME = new Map([
 /** Made of other colours or only known in its place. A gradient counts as well: it stands where a colour fills a surface. */
 const COMPOSED = /^(color-mix|light-dark|contrast-color|alpha|var|env|(repeating-)?(linear|radial|conic)-gradient)$/;
 
+/**
+ * Design tools write "rgba({color.black}, 0.5)" for another colour with an opacity of its own, which CSS says in other words.
+ * The token build's configuration in every library holds a copy of this expression: change both.
+ */
+export function withCssOpacity(text: string): string {
+  return text.replace(
+    /\brgba?\(\s*(\{[^{}]+\}|#[\da-f]+)\s*,\s*(\{[^{}]+\}|[\d.]+%?)\s*\)/gi,
+    'rgb(from $1 r g b / $2)',
+  );
+}
+
 /** Of a text that is one complete value. */
 export function isCssColor(text: string): boolean {
   const value = text.trim().toLowerCase();

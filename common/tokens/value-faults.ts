@@ -1,5 +1,5 @@
 import { isRecord } from '../values/records.ts';
-import { isCssColor } from './css-color.ts';
+import { isCssColor, withCssOpacity } from './css-color.ts';
 import { isWholeCssValue } from './css-value.ts';
 import { isMeasure, valueText } from './token-notation.ts';
 import { type TokenType, tokenTypeOf } from './token-types.ts';
@@ -119,7 +119,9 @@ function faultOfText(text: string, type: unknown): ValueFault | null {
 function whatIsWrong(text: string, type: unknown): ValueFault | null {
   const kind = kindOf(type);
   // A reference becomes the other token's custom property.
-  const css = text.replace(/\{[^{}]+\}/g, 'var(--x)').trim();
+  const css = withCssOpacity(text)
+    .replace(/\{[^{}]+\}/g, 'var(--x)')
+    .trim();
   if (css === '') return { reason: 'It has no value' };
   if (!isWholeCssValue(kind === 'family' ? withQuotes(css) : css)) {
     return { reason: `“${text}” is not one complete CSS value` };

@@ -30,7 +30,9 @@ it('replaces an earlier configuration with its prefix, but none that its owner h
   expect(await renewed(touched)).toBe(touched);
 });
 
-it('keeps the same values out of a stylesheet when a library builds by itself', async () => {
+it('writes the same stylesheet when a library builds by itself', async () => {
   const rule = await readFile('common/tokens/css-value.ts', 'utf8');
   expect(template).toContain(rule.slice(rule.indexOf('): boolean {') + '): boolean {'.length));
+  const [opacity] = /\.replace\(.*\\brgba.*\)/.exec(await readFile('common/tokens/css-color.ts', 'utf8')) ?? [];
+  expect(template).toContain(opacity);
 });

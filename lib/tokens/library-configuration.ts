@@ -14,7 +14,7 @@ export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.jso
 /** SHA-256 of the template's text in each version that was handed out, and of the present one, which comes last. */
 export const TEMPLATE_HASHES = [
   'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
-  'c60d534811357caae1b8f119af7d0ef1b892950a52890e713e7b44b3ae95dbd1',
+  '787a666f1bac6a1bba8cbc3064d031f5ae5de56353f0ed8dc1ce1400126bbcca',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

@@ -98,13 +98,20 @@ class Whole {
   }
 }
 
-/** A reference such as "{ color.red }" is found without them only. */
-const withoutBlanks = (_, value) =>
-  typeof value === 'string' ? value.replace(/\{\s*([^{}]+?)\s*\}/g, '{$1}') : value;
+/**
+ * A reference such as "{ color.red }" is found without blanks only. Design tools write "rgba({color.black}, 0.5)" for
+ * another colour with an opacity of its own, which CSS says in other words.
+ */
+const inCssTerms = (_, value) =>
+  typeof value === 'string'
+    ? value
+        .replace(/\{\s*([^{}]+?)\s*\}/g, '{$1}')
+        .replace(/\brgba?\(\s*(\{[^{}]+\}|#[\da-f]+)\s*,\s*(\{[^{}]+\}|[\d.]+%?)\s*\)/gi, 'rgb(from $1 r g b / $2)')
+    : value;
 
 function readDocument({ contents, filePath }) {
   try {
-    const tree = JSON.parse(contents.replace(/^\uFEFF/, ''), withoutBlanks);
+    const tree = JSON.parse(contents.replace(/^\uFEFF/, ''), inCssTerms);
     if (!isObject(tree)) throw new Error('it holds no tree of tokens.');
     return withOwnTypes(tree);
   } catch (error) {

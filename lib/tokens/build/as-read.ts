@@ -1,4 +1,6 @@
+import { withCssOpacity } from '../../../common/tokens/css-color.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
 
 /**
@@ -7,7 +9,8 @@ import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
  * is, whatever a library's own configuration says. Documents without such values stay the same objects.
  */
 export function asRead(layers: TokenLayers): TokenLayers {
-  return mapTokens(layers, (token, { type }) => {
+  return mapTokens(layers, (original, { type }) => {
+    const token = withOpacities(original);
     const { $value } = token;
     if (typeof $value !== 'string') return token;
     const isMisread = (type === 'duration' && /[(,]/.test($value)) || (type === 'fontFamily' && /[\w-]\(/.test($value));
@@ -15,6 +18,13 @@ export function asRead(layers: TokenLayers): TokenLayers {
     if (type !== 'color' || !$value.includes('(') || PLAIN_COLOR.test($value)) return token;
     return { ...token, $value: $value.replace(/[\s,(](?=[\d.+-])/g, `$&${UNREADABLE}`) };
   });
+}
+
+/** Also in the parts of a shadow. */
+function withOpacities(token: TokenLeaf): TokenLeaf {
+  const text = JSON.stringify(token.$value);
+  const inCss = withCssOpacity(text);
+  return inCss === text ? token : { ...token, $value: JSON.parse(inCss) };
 }
 
 /** Those it reads right: three numbers, and a fourth only behind commas and an "a". */

@@ -1,6 +1,7 @@
-import { layersBelow, resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { resolveValue } from './resolved-value.ts';
 import { type ValueKind, valueKind } from './value-kind.ts';
 
 export interface ReferenceCandidate {
@@ -17,7 +18,7 @@ export function referenceCandidates(layer: string, layers: TokenLayers): Referen
   const [nearest] = layersBelow(layers, layer);
   if (nearest === undefined) return [];
   return flattenTokens(layers.get(nearest)).map(({ path, token }) => {
-    const { resolved } = resolveReferenceChain(token.$value, layers);
+    const { resolved } = resolveValue(token.$value, layers);
     const category = valueKind(token, path, resolved);
     return { path, refValue: `{${path}}`, rawValue: valueText(resolved), category };
   });

@@ -1,5 +1,9 @@
+import { withCssOpacity } from '../../../common/tokens/css-color.ts';
 import { type ReferenceChain, resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { valueText } from '../../../common/tokens/token-notation.ts';
 import { isRecord } from '../../../common/values/records.ts';
+
+const REFERENCE = /\{[^{}]+\}/g;
 
 /** What a value comes to, with the references inside its parts followed too. */
 export function resolveValue(value: unknown, layers: TokenLayers): ReferenceChain {
@@ -9,7 +13,10 @@ export function resolveValue(value: unknown, layers: TokenLayers): ReferenceChai
 
 function resolveParts(value: unknown, layers: TokenLayers): unknown {
   const part = (one: unknown): unknown =>
-    typeof one === 'string' ? resolveReferenceChain(one, layers).resolved : resolveParts(one, layers);
+    resolveParts(typeof one === 'string' ? resolveReferenceChain(one, layers).resolved : one, layers);
+  if (typeof value === 'string') {
+    return withCssOpacity(value).replace(REFERENCE, (one) => valueText(resolveReferenceChain(one, layers).resolved));
+  }
   if (Array.isArray(value)) return value.map(part);
   if (!isRecord(value)) return value;
   return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, part(one)]));
