@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Deployment, DistributionTarget } from '../../../common/releases/releases.ts';
+import { type Deployment, type DistributionTarget, lackingSentence } from '../../../common/releases/releases.ts';
 import { type Answers, standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { reasonsOf } from '../../cloud/reasons.ts';
 import { settings } from '../../workspace/settings.ts';
@@ -61,7 +61,8 @@ test('a deploy is watched until the cloud is done, also over a bad line', async 
   answers.listDeployments = () => {
     polls += 1;
     if (polls >= 2 && polls <= 5) throw new Error('Offline');
-    if (polls === 7) deployment = { ...deployment, status: 'succeeded' };
+    const log = `npm ci\n${lackingSentence(['Badge'])}\n`;
+    if (polls === 7) deployment = { ...deployment, status: 'succeeded', builds: [{ log }] };
     return [{ ...deployment, id: 9, status: 'failed' }, deployment];
   };
   const watched = deploy('2.0.0');
@@ -74,6 +75,7 @@ test('a deploy is watched until the cloud is done, also over a bad line', async 
     outcome: {
       ok: true,
       message: '2.0.0 was built in the cloud and is being published.',
+      remark: lackingSentence(['Badge']),
       command: 'npm install acme-ui@2.0.0',
     },
   });
