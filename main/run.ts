@@ -34,6 +34,10 @@ async function quit(exitCode = 0, told?: Promise<void>): Promise<void> {
 
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
 
+/** A mistake in the code, which no browser or display that is missing can be. */
+const isOwnFault = (error: unknown) =>
+  (error instanceof TypeError || error instanceof ReferenceError) && !Object.hasOwn(error, 'code');
+
 try {
   followProxyOf(process.env);
   const shell = await openDesktopShell({
@@ -49,6 +53,12 @@ try {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP']) process.on(signal, () => void quit());
   await startApplication(shell);
 } catch (error) {
+  if (isOwnFault(error) && !isQuitting) {
+    isQuitting = true;
+    await closeEverything();
+    // Whoever has loaded this knows what to do about a version that can't run.
+    throw error;
+  }
   if (!isQuitting) {
     const reason = failureText(error);
     console.error(reason);

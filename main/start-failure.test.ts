@@ -42,7 +42,7 @@ test('a start also tells of parts that are missing', async () => {
   await vi.waitFor(() => expect(readFileSync(join(folder, 'told'), 'utf8')).toMatch(/missing or damaged.*run\.ts/s));
 });
 
-test('an update that can’t be loaded gives way to the version before, until that one has started', async () => {
+test('an update that fails gives way to the version before, until that one has started', async () => {
   const [before, update] = ['1.3.0', '1.4.0'].map((version) => join(folder, 'versions', version)) as [string, string];
   writeBrokenRelease(update);
   writeFileSync(join(update, '.archive'), 'digest');

@@ -1,4 +1,4 @@
-// The way back from an update whose code can't be loaded. Launchers are never replaced, so it starts in the update itself, of
+// The way back from an update whose code fails at its start. Launchers are never replaced, so it starts in the update itself, of
 // which anything may be missing: this needs Node alone.
 import { spawn } from 'node:child_process';
 import { copyFileSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';

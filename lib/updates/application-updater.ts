@@ -27,7 +27,6 @@ export async function setUpUpdater({ isPackaged, version, folders }: DesktopShel
     return log(`${installation.root} can't be changed by this user and is updated by its administrator`);
   }
   source = { by: 'itself', folder: installation.root };
-  await installation.keep(version).catch((error: Error) => log(`The way back stays: ${error.message}`));
   installation.tidy().catch((error: Error) => log(`What earlier updates left stays: ${error.message}`));
   const updates = new Updater({ version, installation, log, feed });
   closeAtQuit(() => updates.install());
@@ -49,7 +48,9 @@ export function checkForUpdatesNow(): void {
 }
 
 export function checkForUpdatesOnStartup(): void {
-  if (updater) setTimeout(checkForUpdatesNow, START_UP_CHECK_MS).unref();
+  if (!updater) return;
+  void updater.keepRunningVersion();
+  setTimeout(checkForUpdatesNow, START_UP_CHECK_MS).unref();
 }
 
 /** Written when the release was made, with where its successors are to be found. */

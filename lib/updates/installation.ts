@@ -17,7 +17,7 @@ const ORIGIN = '.archive';
 const STATEMENT = 'newest-statement';
 /** The version to go back to, until the newest has shown that it starts. With the next, `main/version-before.mjs` has it too. */
 const BEFORE = 'version-before';
-/** Holds the digest of the archive whose version couldn't be loaded. */
+/** Holds the digest of the archive whose version failed at its start. */
 const FAILED = 'failed-archive';
 /** Followed by the id of the process that fetches into it, since several users may share an installation. */
 const INCOMING = '.incoming-';
@@ -95,7 +95,7 @@ export class Installation {
     return (await readTextFile(join(this.versions, version, ORIGIN))) === sha512;
   }
 
-  /** Whether the version from this very archive couldn't be loaded here. */
+  /** Whether the version from this very archive failed at its start here. */
   async hasFailed(sha512: string): Promise<boolean> {
     return (await readTextFile(join(this.root, FAILED))) === sha512;
   }
