@@ -174,9 +174,10 @@ test('a whole pass says which conflicts there are', async () => {
 });
 
 test('files that a power cut had emptied are named', async () => {
-  answers.syncComponents = () => ({ ...NO_COMPONENTS, refilled: ['Card.tsx', 'Card.css'] });
+  answers.syncTokens = () => ({ ...NO_TOKENS, refilled: ['color.json'] });
+  answers.syncComponents = () => ({ ...NO_COMPONENTS, refilled: [...'abcdefg'].map((name) => `${name}.tsx`) });
   await sync();
-  expect(notice.get().text).toContain('Card.tsx, Card.css');
+  expect(notice.get().text).toContain('again: color.json, a.tsx, b.tsx, c.tsx, d.tsx, e.tsx, 2 more.');
 });
 
 test('where the copies of replaced files lie is known after a pass that fails, and after the next one', async () => {

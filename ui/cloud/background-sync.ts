@@ -22,6 +22,7 @@ import type { Standing, SyncSummary } from './standing.ts';
 export type { SyncSummary } from './standing.ts';
 
 const LATE_MS = 10_000;
+const MOST_NAMED = 6;
 
 interface PassOptions {
   /** What a pass under way may have missed counts. */
@@ -143,18 +144,18 @@ async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
   const inWords = (reason: Reason) => ({ ...reason, message: cloudFailureText(reason.message) });
   const tokens = { ...tokenReply, ...(reasons && { reasons: reasons.map(inWords) }) };
   noteCopies(tokens.replacedIn);
-  tellRefilled(tokens.refilled);
   const hasWritten = tokens.written.length + tokens.texts.length > 0;
   let components: ComponentSyncResult;
   try {
     components = await syncComponents(options.isBackground);
     noteCopies(components.replacedIn);
-    tellRefilled(components.refilled);
   } catch (error) {
+    tellRefilled(tokens.refilled);
     // Others than the one that failed may have been written. One that fails each time would load the preview each time.
     if (hasWritten || cloudFailureText(error) !== backgroundSync.get().error) tellReplacedFiles();
     throw error;
   }
+  tellRefilled([...(tokens.refilled ?? []), ...(components.refilled ?? [])]);
   // What was only sent is here as it was. Each save would otherwise load the preview anew.
   if (hasWritten || components.pulled.length > 0) tellReplacedFiles();
   const isSettled = components.conflicts.length === 0 && !components.invalidSpecs && !tokens.reasons;
@@ -169,8 +170,10 @@ async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
 /** The designer may have changed them just before the power went. */
 function tellRefilled(files: readonly string[] = []): void {
   if (files.length === 0) return;
+  const more = files.length - MOST_NAMED;
+  const named = [...files.slice(0, MOST_NAMED), ...(more > 0 ? [`${more} more`] : [])].join(', ');
   showNotice(
-    `A power cut had left these files empty, so they were taken from the cloud again: ${files.join(', ')}. Look whether your latest changes are in them.`,
+    `A power cut had left these files empty, so they were taken from the cloud again: ${named}. Look whether your latest changes are in them.`,
     'Files are back',
   );
 }
