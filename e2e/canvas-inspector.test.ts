@@ -110,6 +110,9 @@ test('tells of a clicked element what styles it, with every custom property on t
 
   const { declarations, ...chip } = await click('.chip span');
   expect(chip).toMatchObject({ tag: 'button', className: 'chip', path: 'main > button.chip', climbed: true });
+  // And that is what the pointer measures, too.
+  const widthOf = async (selector: string) => (await canvas.canvas.locator(selector).first().boundingBox())?.width;
+  await expect.poll(() => widthOf('.corvalen-hover-box')).toBe(await widthOf('.chip'));
   expect(declarations.map(inShort)).toEqual([
     'background: var(--ink) → #111 = #111',
     'font-family: "A;B", serif',

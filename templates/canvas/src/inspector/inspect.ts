@@ -14,11 +14,13 @@ const MOST_SEGMENTS = 5;
 
 type ComponentsAt = Canvas['componentsAt'];
 
-/** What styles the element, or the nearest one around it that is styled: a click often lands on a plain wrapper. */
-export function inspect(clicked: Element, componentsAt: ComponentsAt): CanvasInspectResult {
+/** The element, or the nearest one around it that is styled: a click often lands on a plain wrapper. */
+export const styledAt = (clicked: Element): Element => [clicked, ...around(clicked)].find(isStyled) ?? clicked;
+
+function inspect(clicked: Element, componentsAt: ComponentsAt): CanvasInspectResult {
   // Styles may have changed in this very frame.
   invalidateDeclarations();
-  const element = [clicked, ...around(clicked)].find(isStyled) ?? clicked;
+  const element = styledAt(clicked);
   return { ...describe(element, componentsAt), climbed: element !== clicked };
 }
 

@@ -1,6 +1,7 @@
 /** Draws over the story what the designer points at, has chosen, measures and has written notes on. */
 import { find, isContent } from '../dom.ts';
 import { forgetElements } from '../inspector/declarations.ts';
+import { styledAt } from '../inspector/inspect.ts';
 import type { CanvasPin, CanvasPointerMode } from '../protocol.ts';
 import type { StartTool } from '../tool.ts';
 import { boxModel, insideOf } from './box-model.ts';
@@ -13,7 +14,7 @@ import { invalidateSpacing, setSpacingTokens } from './spacing-scale.ts';
 
 /** With the space between it and its element. */
 const OUTLINE = 3;
-const SMALL = { width: 160, height: 32 };
+const SMALL = { width: 320, height: 72 };
 
 export const overlays: StartTool = (canvas) => {
   const layers = createLayers();
@@ -30,7 +31,9 @@ export const overlays: StartTool = (canvas) => {
 
   const hovered = (): Element | null => {
     const element = named ?? (mode !== 'none' || keys.measures() ? pointed : null);
-    return element?.isConnected ? element : null;
+    if (!element?.isConnected) return null;
+    // What a click would choose.
+    return mode === 'inspect' && !named ? styledAt(element) : element;
   };
 
   const draw = () => {

@@ -22,6 +22,10 @@ export function BoxModelPanel({ box, declarations }: BoxModelPanelProps) {
   const { width, height, margin, padding, border, rowGap, columnGap } = box;
   const gaps = [rowGap ? `row ${shown(rowGap)}` : '', columnGap ? `column ${shown(columnGap)}` : ''].filter(Boolean);
   const hasBorder = border.some((side) => side !== 0);
+  const [top, right, bottom, left] = [0, 1, 2, 3].map(
+    (side) => (border[side] ?? 0) + (padding[side] ?? 0),
+  ) as CanvasSides;
+  const content = [width - left - right, height - top - bottom].map((length) => shown(Math.max(0, length)));
   return (
     <section className="box-model" aria-label="Size and spacing">
       <Heading level="h3" size="subsection" className="canvas-panel__heading">
@@ -29,7 +33,12 @@ export function BoxModelPanel({ box, declarations }: BoxModelPanelProps) {
       </Heading>
       <Sides kind="margin" sides={margin} declarations={declarations}>
         <Sides kind="padding" sides={padding} declarations={declarations}>
-          <span className="box-model__content">{`${shown(width)} × ${shown(height)}`}</span>
+          <span
+            className="box-model__content"
+            title={`content: ${content.join(' × ')}px · with padding and border ${shown(width)} × ${shown(height)}px`}
+          >
+            {content.join(' × ')}
+          </span>
         </Sides>
       </Sides>
       <div className="box-model__tips">
