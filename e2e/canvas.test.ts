@@ -388,6 +388,8 @@ test('a board opens at the width of the window, and a story by itself as large a
   await canvas.send({ type: 'board', board: { rows, states: ['hover', 'focus', 'active', 'disabled'], omitted: 0 } });
   const zoom = async () => (await canvas.hears('viewport')).zoom;
   await expect.poll(zoom).toBeLessThan(1);
+  // Its headings can be read nevertheless.
+  expect((await canvas.canvas.locator('.corvalen-board__caption').boundingBox())?.height).toBeCloseTo(24, 0);
   const last = await canvas.canvas.getByRole('button', { name: 'Cell' }).last().boundingBox();
   expect((last?.x ?? 0) + (last?.width ?? 0)).toBeLessThanOrEqual(320);
   await canvas.send({ type: 'board', board: null });
@@ -557,6 +559,12 @@ test('what is zoomed stays in sight, also once the page has loaded anew and for 
   expect(await isInSight()).toBe(false);
   await canvas.select('lab-tag--with-icon');
   await expect.poll(isInSight).toBe(true);
+
+  // Whoever has one fitted wants to see all of the next one, too.
+  await canvas.send({ type: 'zoom', zoom: 'fit' });
+  await canvas.hears('viewport', { isFit: true });
+  await canvas.select('lab-tag--zebra');
+  await canvas.hears('viewport', { isFit: true });
 });
 
 test('speaks only with the page that frames it, and only where the studio can be', async () => {

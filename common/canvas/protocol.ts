@@ -348,7 +348,8 @@ const runtimeMessages = {
   escape: {},
   'toggle-pointer': { mode: oneOf('inspect', 'annotate') },
   tree: { nodes: listOf(treeNode) },
-  viewport: { zoom: number },
+  /** `isFit`: all of the story was fitted into the window, and so the next one will be. */
+  viewport: { zoom: number, isFit: optional(flag) },
   'open-story': { storyId: text },
   /** The undo keys went down, and not in a field that takes back its own text. */
   undo: {},

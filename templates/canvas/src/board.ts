@@ -22,6 +22,7 @@ export function drawBoard(
 ): { element: HTMLElement; rows: BoardCell[][] } {
   const board = create('div', 'board');
   board.style.setProperty('--corvalen-columns', String(states.length + 1));
+  board.classList.toggle('corvalen-board--states', states.length > 0);
   board.append(create('span', 'board__colhead'), ...['Default', ...states.map((state) => HEADS[state])].map(head));
 
   const cells = rows.map((row) => {

@@ -112,7 +112,7 @@ function installViewportControls(inspected: () => Element | null): void {
 }
 
 export const viewport: StartTool = (canvas) => {
-  setViewportHandlers((level) => canvas.post({ type: 'viewport', zoom: level }), canvas.move);
+  setViewportHandlers((level, isFit) => canvas.post({ type: 'viewport', zoom: level, isFit }), canvas.move);
   installViewportControls(() => find(canvas.inspected));
   /** Asked for before there was a story to zoom. */
   let awaited: (() => void) | null = null;

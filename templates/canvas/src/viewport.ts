@@ -13,14 +13,16 @@ const MOST_MEASURED = 3000;
 
 let zoom = 1;
 let pan = { x: 0, y: 0 };
-let onChanged: (zoom: number) => void = () => {};
+/** All of the story was fitted into the window, and nobody has moved it since: the next one is fitted as well. */
+let isFit = false;
+let onChanged: (zoom: number, isFit: boolean) => void = () => {};
 let onApplied: () => void = () => {};
 let grid: HTMLElement | null = null;
 
 /** The zoom: what is measured on the screen is that many times its size in CSS pixels. */
 export const scale = (): number => zoom;
 
-export function setViewportHandlers(changed: (zoom: number) => void, applied: () => void): void {
+export function setViewportHandlers(changed: typeof onChanged, applied: () => void): void {
   onChanged = changed;
   onApplied = applied;
 }
@@ -29,13 +31,17 @@ export function setViewportHandlers(changed: (zoom: number) => void, applied: ()
 export function zoomTo(level: number, point?: { x: number; y: number }): void {
   const next = clamp(level);
   if (!Number.isFinite(next)) return;
+  isFit = false;
   if (next === zoom) {
-    onChanged(zoom);
+    onChanged(zoom, isFit);
     return;
   }
   const about = point ?? { x: window.innerWidth / 2, y: window.innerHeight / 2 };
   const { x, y } = offsets();
   const moved = (at: number, offset: number) => at - ((at - offset) / zoom) * next;
+  const cell = document.elementFromPoint(about.x, about.y)?.closest('.corvalen-board__cell');
+  const before = cell?.getBoundingClientRect();
+  const wanted = before && { x: moved(about.x, before.left), y: moved(about.y, before.top) };
   pan = { x: moved(about.x, x), y: moved(about.y, y) };
   zoom = next;
   if (Math.abs(zoom - 1) <= 0.001 && Math.abs(pan.x) < 1 && Math.abs(pan.y) < 1) {
@@ -43,8 +49,14 @@ export function zoomTo(level: number, point?: { x: number; y: number }): void {
     pan = { x: 0, y: 0 };
   }
   apply();
+  if (cell && wanted) {
+    // The headings keep their size, so the cells come to lie elsewhere.
+    const { left, top } = cell.getBoundingClientRect();
+    pan = { x: pan.x + wanted.x - left, y: pan.y + wanted.y - top };
+    apply();
+  }
   if (!point) settle();
-  onChanged(zoom);
+  onChanged(zoom, isFit);
 }
 
 /**
@@ -52,6 +64,10 @@ export function zoomTo(level: number, point?: { x: number; y: number }): void {
  * would leave the window with the second step.
  */
 export function settle(): void {
+  if (isFit) {
+    fit();
+    return;
+  }
   const box = isZoomed() && around(inkBoxes());
   if (!box) return;
   const fits = box.right - box.left <= window.innerWidth && box.bottom - box.top <= window.innerHeight;
@@ -80,13 +96,15 @@ export function step(direction: 1 | -1): void {
 export function reset(): void {
   zoom = 1;
   pan = { x: 0, y: 0 };
+  isFit = false;
   apply();
-  onChanged(zoom);
+  onChanged(zoom, isFit);
 }
 
 export function panBy(right: number, down: number): void {
   const { x, y } = offsets();
   pan = { x: x + right, y: y + down };
+  isFit = false;
   apply();
 }
 
@@ -99,6 +117,13 @@ export const isZoomed = () => document.documentElement.classList.contains('corva
 
 /** Shows the element, or everything, as large as it goes. */
 export function fit(element?: Element | null): void {
+  // The headings of a board keep their size, so it is wider beside them at another zoom.
+  for (let round = 0; round < (boardOf() ? BOARD_ROUNDS : 1); round += 1) fitOnce(element);
+  isFit = !element;
+  onChanged(zoom, isFit);
+}
+
+function fitOnce(element?: Element | null): void {
   const box = contentBox(element ? [element] : rendered());
   if (!box) return;
   const width = Math.max(1, box.right - box.left);
@@ -112,33 +137,45 @@ export function fit(element?: Element | null): void {
     y: window.innerHeight / 2 - (box.top + height / 2) * zoom,
   };
   apply();
-  onChanged(zoom);
 }
+
+const BOARD_ROUNDS = 4;
+const boardOf = () => document.querySelector<HTMLElement>(`#${ROOT_ID} > .corvalen-board`);
 
 /** What a board was last fitted for, and the zoom that it got. */
 let fitted = { board: '', zoom: 1 };
 
 /** A board opens at the width that there is. Whoever zooms it keeps that, and a story by itself is as large as before. */
 export function fitBoard(): void {
-  const board = document.querySelector<HTMLElement>(`#${ROOT_ID} > .corvalen-board`);
+  const board = boardOf();
   const captions = board?.querySelectorAll('.corvalen-board__colhead, .corvalen-board__caption') ?? [];
   const shown = [...captions].map(({ textContent }) => textContent).join();
   if (shown === fitted.board) return;
-  const isOwnZoom = isZoomed() && zoom !== fitted.zoom;
-  const wanted = board && !isOwnZoom ? clamp(Math.min(1, window.innerWidth / board.offsetWidth)) : 1;
+  const isOwnZoom = isFit || (isZoomed() && zoom !== fitted.zoom);
+  let wanted = 1;
+  for (let round = 0; board && !isOwnZoom && round < BOARD_ROUNDS; round += 1) {
+    keepHeadings(wanted);
+    wanted = clamp(Math.min(1, window.innerWidth / board.offsetWidth));
+  }
   fitted = { board: shown, zoom: wanted };
-  if (isOwnZoom || wanted === zoom) return;
+  if (isOwnZoom || wanted === zoom) {
+    settle();
+    return;
+  }
   zoom = wanted;
   pan = { x: 0, y: 0 };
   apply();
-  onChanged(zoom);
+  onChanged(zoom, isFit);
 }
+
+/** They are as large on the screen at every zoom. */
+const keepHeadings = (level: number) => document.documentElement.style.setProperty('--corvalen-zoom', String(level));
 
 const clamp = (level: number) => Math.min(HIGHEST, Math.max(LOWEST, level));
 
 /** All of the story that can be seen. */
 function rendered(): Element[] {
-  const all = document.getElementById(ROOT_ID)?.querySelectorAll('*') ?? [];
+  const all = document.getElementById(ROOT_ID)?.querySelectorAll(':not(.corvalen-story)') ?? [];
   return [...all].slice(0, MOST_MEASURED).filter((element) => {
     const { width, height } = element.getBoundingClientRect();
     return width > 0 || height > 0;
@@ -194,6 +231,7 @@ function apply(): void {
   root.style.transformOrigin = isMoved ? '0 0' : '';
   root.style.transform = isMoved ? `translate(${pan.x}px, ${pan.y}px) scale(${zoom})` : '';
   document.documentElement.classList.toggle('corvalen-zoomed', isMoved);
+  keepHeadings(zoom);
   drawGrid();
   onApplied();
 }

@@ -66,6 +66,7 @@ export interface CanvasBridgeState {
   tree: CanvasTreeNode[];
   /** As the canvas last reported it. */
   zoom: number;
+  isFit: boolean;
   board: CanvasBoard | null;
   spacingTokens: CanvasSpacingToken[];
   undoSteps: UndoStep[];
@@ -141,6 +142,7 @@ export const INITIAL_STATE: CanvasBridgeState = {
   backdrop: 'default',
   tree: [],
   zoom: 1,
+  isFit: false,
   board: null,
   spacingTokens: [],
   undoSteps: [],
@@ -233,7 +235,7 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'tree':
       return { tree: message.nodes };
     case 'viewport':
-      return { zoom: message.zoom };
+      return { zoom: message.zoom, isFit: message.isFit ?? false };
     case 'changed': {
       const { at, importPaths, isForAll } = message;
       const { since, files, isOld } = now.a11y;

@@ -29,7 +29,10 @@ const TOLD: Told[] = [
     message: selectedId === null || heldBack ? null : { type: 'select', storyId: selectedId, args, globals },
   }),
   // Only a new canvas needs to hear it: the canvas itself says how far it is zoomed.
-  ({ zoom }) => ({ when: [], message: zoom === 1 ? null : { type: 'zoom', zoom } }),
+  ({ zoom, isFit }) => ({
+    when: [],
+    message: zoom === 1 && !isFit ? null : { type: 'zoom', zoom: isFit ? 'fit' : zoom },
+  }),
   ({ annotations, selectedId, activeAnnotationId }) => ({
     when: [annotations, selectedId, activeAnnotationId],
     message: { type: 'pins', pins: pinsOf(annotations, selectedId, activeAnnotationId) },

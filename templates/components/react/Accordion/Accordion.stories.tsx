@@ -13,7 +13,7 @@ const meta: Meta<typeof Accordion> = {
     collapsible: { control: 'boolean' },
     disabled: { control: 'boolean' },
   },
-  decorators: [(Story) => <div style={{ maxWidth: 640 }}>{Story()}</div>],
+  decorators: [(Story) => <div style={{ maxWidth: 640, marginInline: 'auto' }}>{Story()}</div>],
 };
 
 export default meta;

@@ -5,6 +5,7 @@ const meta: Meta<typeof Badge> = {
   title: 'Components/Badge',
   component: Badge,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     variant: { control: 'select', options: ['default', 'primary', 'success', 'warning', 'error', 'info'] },
     size: { control: 'select', options: ['sm', 'md', 'lg'] },

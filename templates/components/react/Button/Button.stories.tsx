@@ -5,6 +5,7 @@ const meta: Meta<typeof Button> = {
   title: 'Components/Button',
   component: Button,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     variant: { control: 'select', options: ['primary', 'secondary', 'danger', 'ghost'] },
     size: { control: 'select', options: ['sm', 'md', 'lg'] },
@@ -97,7 +98,7 @@ export const Rounded: Story = {
 
 export const FullWidth: Story = {
   render: () => (
-    <div style={{ ...column, gap: 8, maxWidth: 300 }}>
+    <div style={{ ...column, gap: 8, width: 300, maxWidth: '100%' }}>
       <Button fullWidth>Create account</Button>
       <Button fullWidth variant="secondary">
         Sign in

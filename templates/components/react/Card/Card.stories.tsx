@@ -36,7 +36,10 @@ const grid = {
   alignItems: 'start',
   gap: 24,
 };
-const single: Story['decorators'] = (Story) => <div style={{ maxWidth: 360 }}>{Story()}</div>;
+const single: Pick<Story, 'decorators' | 'parameters'> = {
+  decorators: (Story) => <div style={{ width: 360, maxWidth: '100%' }}>{Story()}</div>,
+  parameters: { layout: 'centered' },
+};
 
 export const Default: Story = {
   args: {
@@ -46,7 +49,7 @@ export const Default: Story = {
     body: 'Quiet trails, a hut with a view and a lake that is warmer than it looks.',
     cta: { text: 'Plan this trip', onClick: () => alert('Planning…') },
   },
-  decorators: single,
+  ...single,
 };
 
 export const Variants: Story = {
@@ -108,7 +111,7 @@ export const WithVideo: Story = {
     body: 'A film in which very little happens, slowly.',
     cta: { text: 'See all films', variant: 'primary' },
   },
-  decorators: single,
+  ...single,
 };
 
 export const WithoutMedia: Story = {
@@ -118,7 +121,7 @@ export const WithoutMedia: Story = {
     body: 'Results now appear while you type, and the last five searches are one key away.',
     cta: { text: 'What else is new' },
   },
-  decorators: single,
+  ...single,
 };
 
 export const WithLink: Story = {
@@ -128,7 +131,7 @@ export const WithLink: Story = {
     body: 'Point at it, or reach it with the Tab key.',
     href: '#',
   },
-  decorators: single,
+  ...single,
 };
 
 export const CTAVariants: Story = {
@@ -160,7 +163,7 @@ export const CustomFooter: Story = {
       </>
     ),
   },
-  decorators: single,
+  ...single,
 };
 
 export const MinimalCard: Story = {
@@ -169,7 +172,7 @@ export const MinimalCard: Story = {
     title: 'Just the words',
     body: 'A title and a sentence are often enough.',
   },
-  decorators: single,
+  ...single,
 };
 
 export const AllSizesElevated: Story = {

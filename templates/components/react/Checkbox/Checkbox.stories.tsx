@@ -5,6 +5,7 @@ const meta: Meta<typeof Checkbox> = {
   title: 'Components/Checkbox',
   component: Checkbox,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     indeterminate: { control: 'boolean' },
     disabled: { control: 'boolean' },

@@ -5,6 +5,7 @@ const meta: Meta<typeof Input> = {
   title: 'Components/Input',
   component: Input,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     type: { control: 'select', options: ['text', 'email', 'password', 'tel', 'url', 'search', 'number'] },
     disabled: { control: 'boolean' },
@@ -15,7 +16,7 @@ const meta: Meta<typeof Input> = {
     error: { control: 'text' },
     helperText: { control: 'text' },
   },
-  decorators: [(Story) => <div style={{ maxWidth: 360 }}>{Story()}</div>],
+  decorators: [(Story) => <div style={{ width: 360, maxWidth: '100%' }}>{Story()}</div>],
 };
 
 export default meta;

@@ -5,6 +5,7 @@ const meta: Meta<typeof Radio> = {
   title: 'Components/Radio',
   component: Radio,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     disabled: { control: 'boolean' },
     label: { control: 'text' },

@@ -28,6 +28,7 @@ const meta: Meta<typeof Select> = {
   title: 'Components/Select',
   component: Select,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     disabled: { control: 'boolean' },
     required: { control: 'boolean' },
@@ -37,7 +38,7 @@ const meta: Meta<typeof Select> = {
     helperText: { control: 'text' },
   },
   args: { options: fruits },
-  decorators: [(Story) => <div style={{ maxWidth: 360 }}>{Story()}</div>],
+  decorators: [(Story) => <div style={{ width: 360, maxWidth: '100%' }}>{Story()}</div>],
   render: (args) => <Controlled {...args} />,
 };
 

@@ -5,6 +5,7 @@ const meta: Meta<typeof Typography> = {
   title: 'Components/Typography',
   component: Typography,
   tags: ['autodocs'],
+  parameters: { layout: 'centered' },
   argTypes: {
     variant: {
       control: 'select',
