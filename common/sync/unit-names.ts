@@ -14,8 +14,11 @@ export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
 export const FILES_BESIDE_UNIT = `${PROJECT_PREFIX}component-files`;
 /** A brand's fonts; its name follows. */
 export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
+/** A spec that goes along with no component's versions; the component's name follows, in lower case. */
+export const SPEC_PREFIX = `${PROJECT_PREFIX}spec:`;
 /** Studios up to 0.1.0 have no place for units of such names. */
-export const isPassedOver = (name: string) => name === FILES_BESIDE_UNIT || name.startsWith(FONTS_PREFIX);
+export const isPassedOver = (name: string) =>
+  name === FILES_BESIDE_UNIT || name.startsWith(FONTS_PREFIX) || name.startsWith(SPEC_PREFIX);
 export const PLATFORM_FILE = 'platform.yml';
 /** The file lies beside the library, so that no entry of the library may share its name. */
 export const PLATFORM_FILE_UNIT = `${LIBRARY_PREFIX}@${PLATFORM_FILE}`;
@@ -56,6 +59,8 @@ const FILE_WORDS: Record<string, string> = {
 export function unitLabel(unitName: string): string {
   if (!isInfrastructureSyncName(unitName)) return componentLocation(unitName).dirName;
   if (unitName === FILES_BESIDE_UNIT) return 'Files beside the components';
+  if (unitName.startsWith(SPEC_PREFIX))
+    return `Spec of ${componentLocation(unitName.slice(SPEC_PREFIX.length)).dirName}`;
   if (unitName.startsWith(FONTS_PREFIX)) return `Fonts of ${unitName.slice(FONTS_PREFIX.length)}`;
   const file = unitName.slice(unitName.indexOf(':') + 1).replace(/^@/, '');
   const isSetting = file.startsWith('.') || file.includes('config');

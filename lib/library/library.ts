@@ -15,6 +15,7 @@ import { brandFonts } from './kinds/brand-fonts.ts';
 import { componentUnits } from './kinds/component-units.ts';
 import { filesBeside } from './kinds/files-beside.ts';
 import { libraryUnits } from './kinds/library-units.ts';
+import { ownSpecs } from './kinds/own-specs.ts';
 import { projectDocuments } from './kinds/project-documents.ts';
 import { renewLock } from './lock-file.ts';
 import { ReplacedFiles } from './replaced-files.ts';
@@ -40,6 +41,7 @@ export async function openLibrary(
   folder: WrittenFolder,
   platformId: string,
   docsPlatform?: string | null,
+  isOwnSpec: (component: string) => boolean = () => false,
 ): Promise<Library> {
   const { projectRoot } = folder;
   const { root, dsLibDir, componentsDir, recipesDir, conventions, conventionsProblem } = await getPlatformContext(
@@ -70,7 +72,13 @@ export async function openLibrary(
       componentUnits({ componentsDir, recipesDir, conventions }, rules),
       libraryUnits(places, rules),
       ...(isSeparable ? [filesBeside(componentsDir, conventions, rules)] : []),
-      ...(hasDocuments ? [projectDocuments(projectRoot, rules), brandFonts(brandFolders, rules, onFonts)] : []),
+      ...(hasDocuments
+        ? [
+            projectDocuments(projectRoot, rules),
+            brandFonts(brandFolders, rules, onFonts),
+            ownSpecs(specsDir, rules, isOwnSpec),
+          ]
+        : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
     renewLock: () => renewLock(dsLibDir),

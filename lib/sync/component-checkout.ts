@@ -1,5 +1,5 @@
 /** Puts the libraries of a branch onto the disk. */
-import { isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, SPEC_PREFIX } from '../../common/sync/unit-names.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { openLibrary, projectDocsPlatform } from '../library/library.ts';
 import type { Copy } from './copy.ts';
@@ -55,7 +55,10 @@ async function removeOtherSpecs(copy: Copy, landed: LandedUnits[]): Promise<void
   const { specs } = await openLibrary(copy, id);
   const fileOf = async (name: string) => (await specs.look(name))?.file;
   const specified = new Set(landed.flatMap((units) => units.specified));
-  const kept = new Set(await Promise.all([...specified].map(fileOf)));
+  const own = landed.flatMap(({ onBranch }) => onBranch.filter((name) => name.startsWith(SPEC_PREFIX)));
+  const kept = new Set(
+    await Promise.all([...specified, ...own.map((name) => name.slice(SPEC_PREFIX.length))].map(fileOf)),
+  );
   const synced = Object.values(index.readFile()?.branches ?? {}).flatMap(({ renderings }) =>
     Object.values(renderings).flatMap(Object.keys),
   );

@@ -11,8 +11,9 @@ import { type FileReading, holds, isLost, manifestOf, type Reading } from '../..
 import { LeftOutError } from '../../library/unit-place.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import type { LocalCopy } from '../copy.ts';
-import type { BranchSlice, ComponentBase } from '../state/sync-file.ts';
+import type { BranchSlice, ComponentBase, ComponentBases } from '../state/sync-file.ts';
 import { copyNotes } from '../state/sync-notes.ts';
+import { withoutCarried, withoutCarrier } from './shared-specs.ts';
 import { usableBase } from './unit-decision.ts';
 
 /** A change with an id of its own: another change of the same unit has another one. */
@@ -98,14 +99,15 @@ export async function* unitsHere(copy: LocalCopy): AsyncGenerator<UnitHere> {
   const slice = file && ownMember(file.branches, index.activeBranch(file));
   if (!slice) return;
   const docsPlatform = await projectDocsPlatform(projectRoot);
+  const isOwnSpec = withoutCarrier(Object.values(slice.renderings).flatMap(specCarriers));
   const pause = takingPauses();
   for (const platform of await listSyncablePlatforms(projectRoot)) {
-    const library = await openLibrary(copy, platform, docsPlatform).catch(passOverLeftOut);
+    const library = await openLibrary(copy, platform, docsPlatform, isOwnSpec).catch(passOverLeftOut);
     if (!library) continue;
     const isNamed = platform in slice.renderings || slice.platform !== platform;
     const rendering = isNamed ? platform : UNQUALIFIED_PLATFORM;
     const bases = ownMember(slice.renderings, rendering);
-    for (const name of library.files.list()) {
+    for (const name of await withoutCarried(library.files.list(), library)) {
       const here = lookAt(name, library);
       const spec = await library.specs.look(name);
       yield { name, platform, rendering, base: usableBase(ownMember(bases, name)), here, spec, library };
@@ -113,6 +115,9 @@ export async function* unitsHere(copy: LocalCopy): AsyncGenerator<UnitHere> {
     }
   }
 }
+
+const specCarriers = (bases: ComponentBases): string[] =>
+  Object.entries(bases).flatMap(([name, base]) => (usableBase(base)?.specSha ? [name] : []));
 
 function lookAt(name: string, { files }: Library): Reading {
   try {

@@ -1,6 +1,7 @@
 /** The platforms whose libraries a copy of a project has, each with its history in the cloud. */
 import { isValidPlatformId } from '../../../common/platforms/platform-ids.ts';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName, SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { type ComponentListing, listComponentsWithProject, makeComponentTransport } from '../../cloud/components.ts';
 import { adoptPlatformAxis, describeRemotePlatforms } from '../../cloud/platforms.ts';
 import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } from '../../layout/platform-context.ts';
@@ -10,6 +11,7 @@ import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platf
 import type { Copy } from '../copy.ts';
 import { sparing } from './contents.ts';
 import { type FittingTransport, fittingHere } from './files-elsewhere.ts';
+import { withoutCarrier } from './shared-specs.ts';
 
 /** One platform's library. The index is its own. */
 export interface PlatformCopy extends Copy {
@@ -56,10 +58,14 @@ export async function findPlatforms(copy: Copy): Promise<Platforms> {
 export async function openPlatform(
   copy: Copy,
   platform: string,
-  { areNamed, docsPlatform, listings }: Pick<Platforms, 'areNamed'> & Partial<Platforms>,
+  platforms: Pick<Platforms, 'areNamed'> & Partial<Platforms>,
 ): Promise<PlatformCopy> {
   const { projectRoot, config, index, onProject } = copy;
-  const open = () => openLibrary(copy, platform, docsPlatform);
+  const { areNamed, docsPlatform, listings } = platforms;
+  const isOwnSpec = docsPlatform === platform ? await findOwnSpecs(copy, platforms) : undefined;
+  const isMeant = ({ name }: { name: string }) =>
+    !name.startsWith(SPEC_PREFIX) || isOwnSpec?.(name.slice(SPEC_PREFIX.length)) === true;
+  const open = () => openLibrary(copy, platform, docsPlatform, isOwnSpec);
   const places = await getPlatformContext(projectRoot, platform);
   const transport = makeComponentTransport({ ...config, platform }, onProject);
   return {
@@ -73,11 +79,27 @@ export async function openPlatform(
     transport: fittingHere({
       ...transport,
       download: sparing(projectRoot, transport.download),
-      list: async () => listings?.get(platform) ?? transport.list(),
+      list: async () => {
+        const listing = listings?.get(platform) ?? (await transport.list());
+        return { ...listing, components: listing.components.filter(isMeant) };
+      },
     }),
     platform,
     isNamed: areNamed,
   };
+}
+
+/** By what the cloud has: a folder may lack components that carry their specs along for everybody else. */
+async function findOwnSpecs({ config, onProject }: Copy, { ids = [], listings }: Partial<Platforms>) {
+  const carriers: string[] = [];
+  for (const platform of ids) {
+    const listing =
+      listings?.get(platform) ?? (await makeComponentTransport({ ...config, platform }, onProject).list());
+    listings?.set(platform, listing);
+    const units = listing.components.filter(({ name, specSha }) => specSha !== null && !isInfrastructureSyncName(name));
+    carriers.push(...units.map(({ name }) => name));
+  }
+  return withoutCarrier(carriers);
 }
 
 /**

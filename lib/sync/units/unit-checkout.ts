@@ -10,6 +10,7 @@ import { LeftOutError } from '../../library/unit-place.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import type { PlatformCopy } from './platform-copy.ts';
+import { withoutCarried } from './shared-specs.ts';
 import { type Head, makeBase, type UnitState } from './unit-decision.ts';
 import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
@@ -99,7 +100,8 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
       const { files } = copy.library;
       const isInCloud = (sha: string) => memory.isInCloud(sha);
       const staying: string[] = [];
-      for (const name of files.list().filter((unit) => !onBranch.has(unit))) {
+      for (const name of await withoutCarried(files.list(), copy.library)) {
+        if (onBranch.has(name)) continue;
         await guarded(name, async () => {
           if (!(await files.remove(name, { isInCloud }))) staying.push(name);
           landed.removed.push(name);

@@ -31,7 +31,7 @@ import {
   type UnitState,
 } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
-import { requireSpec, sendVersion, specProblem, specToSend, toVersion } from './unit-version.ts';
+import { requireSpec, sendVersion, specToSend, toVersion, unsoundSpec } from './unit-version.ts';
 
 type Contents = Readonly<Record<string, Content | null>>;
 type LandingNote = NonNullable<UnitNote['landing']>;
@@ -184,7 +184,7 @@ export class UnitExchange {
       this.#result.unchanged.push(name);
       return;
     }
-    const message = version.yaml === null ? null : specProblem(name, version.yaml);
+    const message = unsoundSpec(name, version.yaml, own);
     if (message !== null) {
       this.#result.invalidSpecs = [...(this.#result.invalidSpecs ?? []), { name, platform, message }];
       return;

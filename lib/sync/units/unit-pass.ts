@@ -19,6 +19,7 @@ import { damagedFiles } from './damaged-files.ts';
 import type { FittingListing } from './files-elsewhere.ts';
 import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
+import { withoutCarried } from './shared-specs.ts';
 import {
   contentHere,
   type Decision,
@@ -130,7 +131,11 @@ class UnitPass {
         left.add(PLATFORM_FILE_UNIT);
         if (this.#result.pulled.length > 0) this.#copy.library = await this.#copy.reopen();
       }
-      await this.#bringInStep(this.#copy.library.files.list(), heads, (name) => !left.has(name));
+      const { library } = this.#copy;
+      const listed = library.files.list();
+      const here = await withoutCarried(listed, library);
+      if (here !== listed) for (const name of listed) if (!here.includes(name)) left.add(name);
+      await this.#bringInStep(here, heads, (name) => !left.has(name));
     } finally {
       this.#memory.save();
     }

@@ -1,5 +1,6 @@
 /** A unit's files as the version that is sent of them. */
 import type { Manifest, PushOutcome } from '../../../common/sync/components.ts';
+import { SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
 import type { ComponentTransport, VersionPush } from '../../cloud/components.ts';
 import { blobSha, type Content } from '../../files/content.ts';
@@ -54,6 +55,16 @@ export async function sendVersion(
 export function specProblem(name: string, yaml: string): string | null {
   const problems = validateYaml(yaml, { requireMapping: true });
   return problems.length > 0 ? formatYamlProblems(`The spec for ${name}`, problems) : null;
+}
+
+/** What is wrong with the spec that goes along with a version, or is one. */
+export function unsoundSpec(
+  name: string,
+  yaml: string | null,
+  files: Readonly<Record<string, Content>>,
+): string | null {
+  if (!name.startsWith(SPEC_PREFIX)) return yaml === null ? null : specProblem(name, yaml);
+  return specProblem(name.slice(SPEC_PREFIX.length), Object.values(files).join(''));
 }
 
 export function requireSpec(name: string, yaml: string): void {

@@ -1,0 +1,106 @@
+import { rm } from 'node:fs/promises';
+import { beforeEach, expect, test } from 'vitest';
+import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshHome } from '../../e2e/harness/project.ts';
+import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { createBranch, switchBranch } from '../branches/branches.ts';
+import { openCopy } from './copy.ts';
+
+const LIBRARY = 'platforms/react/ds-lib/src';
+const BADGE = `${LIBRARY}/components/atoms/Badge`;
+const BADGE_SPEC = 'specs/badge.spec.yaml';
+const component = (folder: string, name: string) => ({
+  [`${folder}/${name}.tsx`]: `export const ${name} = () => null;\n`,
+  [`${folder}/${name}.stories.tsx`]: `export default { title: '${name}' };\n`,
+  [`${folder}/index.ts`]: `export * from './${name}';\n`,
+});
+const START = {
+  ...component(BADGE, 'Badge'),
+  ...component(`${LIBRARY}/components/Button`, 'Button'),
+  [BADGE_SPEC]: 'name: Badge\nintent: Counts\n',
+  'specs/button.spec.yaml': 'name: Button\n',
+  'specs/recipes/checkout.recipe.yaml': 'name: Checkout\n',
+};
+
+type Copy = Awaited<ReturnType<typeof freshCopy>>;
+let cloud: CloudServer;
+let project: CloudProject;
+beforeEach(async () => {
+  await freshHome();
+  cloud = await freshCloud();
+  project = cloud.addProject({ slug: 'northwind-ui' });
+});
+
+async function twoCopies(files: Record<string, string> = START): Promise<[Copy, Copy]> {
+  const mira = await freshCopy(cloud, project, files);
+  await mira.sync();
+  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
+  await noor.sync();
+  return [mira, noor];
+}
+
+async function settle(...copies: Copy[]): Promise<void> {
+  for (let round = 0; round < 4; round += 1) for (const copy of copies) await copy.sync();
+  for (const copy of copies) expect(await copy.sync()).toMatchObject({ pushed: [], pulled: [], conflicts: [] });
+}
+
+test('the spec of a component in a folder is everybody’s, and what two have changed in it is joined', async () => {
+  const [mira, noor] = await twoCopies();
+  expect(
+    [...branchOf(project, 'main').units.values()]
+      .flatMap((units) => [...units.keys()])
+      .filter((name) => /spec/.test(name)),
+  ).toEqual(['project:spec:badge', 'project:spec:recipe:checkout']);
+  expect(await noor.folder.text(BADGE_SPEC)).toBe(START[BADGE_SPEC]);
+  await mira.folder.lay({ [BADGE_SPEC]: 'name: Badge\nintent: Counts what is new\n' });
+  await noor.folder.lay({ [BADGE_SPEC]: 'name: Badge\nintent: Counts\nstatus: stable\n' });
+  await settle(mira, noor);
+  for (const { folder } of [mira, noor]) {
+    expect(await folder.text(BADGE_SPEC)).toBe('name: Badge\nintent: Counts what is new\nstatus: stable\n');
+  }
+
+  await mira.folder.lay({ [BADGE_SPEC]: 'name: Badge\nintent: Mira\n' });
+  await noor.folder.lay({ [BADGE_SPEC]: 'name: Badge\nintent: Noor\n', [`${BADGE}/Badge.tsx`]: 'noor' });
+  await mira.sync();
+  const { conflicts } = await noor.sync();
+  expect(conflicts).toMatchObject([{ name: 'project:spec:badge', contested: ['badge.spec.yaml'] }]);
+  expect(readUnit(project, 'atoms')?.['Badge/Badge.tsx']).toBe('noor');
+  if (conflicts[0]) await noor.resolve(conflicts[0], 'mine');
+  await settle(noor, mira);
+  expect(await mira.folder.text(BADGE_SPEC)).toContain('Noor');
+});
+
+test('what a copy of one’s own says in such a spec stays there', async () => {
+  const [mira] = await twoCopies();
+  const open = () => openCopy(mira.folder.root, mira.config);
+  await createBranch(await open(), 'work');
+  await mira.folder.lay({ [BADGE_SPEC]: 'name: Badge\nintent: Tried\n', 'specs/new.spec.yaml': 'name: New\n' });
+  await switchBranch(await open(), 'main');
+  expect(await mira.folder.text(BADGE_SPEC)).toBe(START[BADGE_SPEC]);
+  expect(await mira.folder.files('specs')).toEqual([
+    'badge.spec.yaml',
+    'button.spec.yaml',
+    'recipes/checkout.recipe.yaml',
+  ]);
+  expect(await mira.sync()).toMatchObject({ pushed: [] });
+  await switchBranch(await open(), 'work');
+  expect(await mira.folder.text(BADGE_SPEC)).toContain('Tried');
+  expect(await mira.folder.files('specs')).toContain('new.spec.yaml');
+});
+
+test('a spec goes along with its component as soon as that has versions of its own', async () => {
+  const [mira, noor] = await twoCopies({ ...START, 'specs/toast.spec.yaml': 'name: Toast\n' });
+  await noor.folder.lay({
+    ...component(`${LIBRARY}/components/Toast`, 'Toast'),
+    'specs/toast.spec.yaml': 'name: Toast\nintent: Tells\n',
+  });
+  await settle(noor, mira);
+  await mira.folder.lay({ 'specs/toast.spec.yaml': 'name: Toast\nintent: Says\n' });
+  expect((await mira.sync()).pushed.map(({ name }) => name)).toEqual(['Toast']);
+  await noor.sync();
+  expect(await noor.folder.text('specs/toast.spec.yaml')).toContain('Says');
+  // Whoever has deleted it here leaves its spec to it.
+  await rm(mira.folder.at(`${LIBRARY}/components/Toast`), { recursive: true });
+  expect((await mira.sync()).pushed).toEqual([]);
+});
