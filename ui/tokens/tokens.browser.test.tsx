@@ -250,22 +250,21 @@ test('a slip in a color is marked, whatever the layer’s rules say', async () =
 test('unsaved changes of every layer can be seen and taken back', async () => {
   serve();
   await open();
-  await page.getByRole('button', { name: 'Delete token color.white' }).click();
-  await page.getByRole('button', { name: 'Delete anyway' }).click();
+  await page.getByRole('button', { name: 'Delete token color.blue.400' }).click();
   await layer('semantic').click();
   await value('surface.brand').click();
-  await userEvent.keyboard('{{color.blue.400}{Enter}');
+  await userEvent.keyboard('{{color.white}{Enter}');
   await page.getByRole('button', { name: 'Review' }).click();
   const changes = page.getByRole('list', { name: 'Unsaved changes' }).getByRole('listitem');
   expect(changes.elements().map((change) => change.textContent)).toEqual([
-    'color.whiteprimitiveDeletedUndo',
-    'surface.brandsemantic{color.blue.400}Undo',
+    'color.blue.400primitiveDeletedUndo',
+    'surface.brandsemantic{color.white}Undo',
   ]);
-  await page.getByRole('button', { name: 'Undo the change of color.white' }).click();
+  await page.getByRole('button', { name: 'Undo the change of color.blue.400' }).click();
   await expect.element(page.getByRole('button', { name: 'Undo the change of surface.brand' })).toHaveFocus();
   await expect.element(unsaved).toHaveTextContent('1 unsaved change');
   await layer('primitive').click();
-  await expect.element(value('color.white')).toBeVisible();
+  await expect.element(value('color.blue.400')).toBeVisible();
 });
 
 test('the keys take back the change that was made last, and save also what is being typed', async () => {
@@ -306,12 +305,29 @@ test('brands that the project fixes can only be switched', async () => {
 test('a token that is used goes only after a question that names its users', async () => {
   serve(DOCUMENTS, { isUsed: true });
   await open();
-  await page.getByRole('button', { name: 'Delete token color.white' }).click();
-  const question = page.getByRole('dialog', { name: 'Delete color.white?' });
-  await expect.element(question.getByRole('list')).toHaveTextContent('surface.page (semantic)Card (react)');
+  await page.getByRole('button', { name: 'Delete token color.blue.400' }).click();
+  const question = page.getByRole('dialog', { name: 'Delete color.blue.400?' });
+  await expect.element(question.getByRole('list')).toHaveTextContent('Card (react)');
   await question.getByRole('button', { name: 'Cancel' }).click();
-  await expect.element(value('color.white')).toBeVisible();
+  await expect.element(value('color.blue.400')).toBeVisible();
   expect(unsaved.elements()).toHaveLength(0);
+});
+
+test('a token stays as long as others of the brand refer to it, since nothing could be saved without it', async () => {
+  serve();
+  await open();
+  const remove = page.getByRole('button', { name: 'Delete token color.white' });
+  await remove.click();
+  const refusal = page.getByRole('dialog', { name: 'color.white can’t be deleted yet' });
+  await expect.element(refusal.getByRole('list')).toHaveTextContent('surface.page (semantic)');
+  expect(refusal.getByRole('button', { name: 'Delete anyway' }).elements()).toHaveLength(0);
+  await refusal.getByRole('button', { name: 'Close' }).last().click();
+  await layer('semantic').click();
+  await value('surface.page').click();
+  await userEvent.keyboard('{{color.blue.400}{Enter}');
+  await layer('primitive').click();
+  await remove.click();
+  await expect.element(unsaved).toHaveTextContent('2 unsaved changes');
 });
 
 test('the row after a deleted one takes the focus', async () => {

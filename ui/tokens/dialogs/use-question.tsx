@@ -4,8 +4,8 @@ import { Button, ModalDialog } from '../../kit/kit.ts';
 interface Question {
   title: string;
   sentence: ReactNode;
-  /** What the button says that goes on. */
-  confirm: string;
+  /** What the button says that goes on. Left out where nothing can. */
+  confirm?: string;
 }
 
 /** Asks in a dialog, which the caller draws: `if (!(await ask({ … }))) return;` */
@@ -27,11 +27,13 @@ export function useQuestion(): { ask: (question: Question) => Promise<boolean>; 
       footer={
         <>
           <Button variant="tertiary" size="small" autoFocus onClick={() => asked.answer(false)}>
-            Cancel
+            {asked.confirm ? 'Cancel' : 'Close'}
           </Button>
-          <Button variant="danger" size="small" onClick={() => asked.answer(true)}>
-            {asked.confirm}
-          </Button>
+          {asked.confirm && (
+            <Button variant="danger" size="small" onClick={() => asked.answer(true)}>
+              {asked.confirm}
+            </Button>
+          )}
         </>
       }
     >

@@ -1,5 +1,7 @@
 import { useMemo } from 'react';
-import { flattenTokens, shownPath } from '../../../common/tokens/token-tree.ts';
+import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
+import { flattenTokens, hasTokenAt, shownPath } from '../../../common/tokens/token-tree.ts';
+import { usesInBrand } from '../../../common/tokens/token-uses.ts';
 import { Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { useQuestion } from '../dialogs/use-question.tsx';
@@ -27,9 +29,26 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
   const { ask, dialog } = useQuestion();
   const remove = async (layer: string, path: string) => {
     // Another mode only gives up its own value.
+    const { documents, activeBrand } = editor.state.get();
+    const referring =
+      isOverlayMode || isElsewhere(documents, layer, path) ? [] : usesInBrand(documents, path, activeBrand);
+    if (referring.length > 0) {
+      // Without it, nothing could be saved any more.
+      const sentence = (
+        <TokenUses
+          head="These tokens refer to it. Give them another value first:"
+          uses={referring}
+          activeBrand={activeBrand}
+        />
+      );
+      await ask({ title: `${shownPath(path)} can’t be deleted yet`, sentence });
+      return;
+    }
     const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
     if (uses.length > 0) {
-      const sentence = <TokenUses uses={uses} activeBrand={editor.state.get().activeBrand} />;
+      const sentence = (
+        <TokenUses head="These use it, and will lose its value:" uses={uses} activeBrand={activeBrand} />
+      );
       if (!(await ask({ title: `Delete ${shownPath(path)}?`, sentence, confirm: 'Delete anyway' }))) return;
     }
     edits.deleteToken(layer, path);
@@ -57,6 +76,10 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
     </>
   );
 }
+
+/** Whether references find another token there. */
+const isElsewhere = ({ base }: TokenDocuments, layer: string, path: string) =>
+  [...base].some(([id, document]) => id !== layer && hasTokenAt(document, path));
 
 /** The other layers that hold what is searched for. */
 function FoundElsewhere({ editor }: { editor: TokenEditor }) {

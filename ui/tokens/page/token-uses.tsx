@@ -22,7 +22,13 @@ export async function usesOf(
   }
 }
 
-export function TokenUses({ uses, activeBrand }: { uses: readonly Use[]; activeBrand: string }) {
+interface TokenUsesProps {
+  head: string;
+  uses: readonly Use[];
+  activeBrand: string;
+}
+
+export function TokenUses({ head, uses, activeBrand }: TokenUsesProps) {
   const tellOf = (use: Use): string => {
     if ('failure' in use) return `Other uses could not be looked for: ${use.failure}`;
     if ('platform' in use) return `${use.name} (${use.platform})`;
@@ -31,7 +37,7 @@ export function TokenUses({ uses, activeBrand }: { uses: readonly Use[]; activeB
   };
   return (
     <>
-      These use it, and will lose its value:
+      {head}
       <ul className="token-uses">
         {uses.map(tellOf).map((text) => (
           <li key={text}>{text}</li>
