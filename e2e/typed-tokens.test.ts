@@ -49,6 +49,13 @@ const KINDS: Record<string, { before: string; property: string; typed: Record<st
   },
 };
 
+/** Added without a type, beside the tokens above. A null stands for "can't be added". */
+const ADDED: Record<string, Record<string, string | null>> = {
+  color: { FF8801: '#FF8801', 'rgba({color.v4}, 0.5)': 'rgb(from #abc r g b / 0.5)' },
+  dimension: { '13': '13px', '1,5rem': null },
+  number: { '0,5': null, '.5': '0.5' },
+};
+
 /** Where the library finds the Style Dictionary of the shared one. */
 let workshop: string;
 beforeAll(async () => {
@@ -105,6 +112,21 @@ test('what is typed into a token is what a browser reads in every mode, or it is
     await row.getByRole('button', { name: `${path}: ${shown ?? text}`, exact: true }).waitFor();
     const marks = await row.locator('.token-row__mark [aria-label*="“"]').count();
     expect(marks, `${path}: ${text}`).toBe(shown === null ? 1 : 0);
+  }
+  for (const [category, added] of Object.entries(ADDED)) {
+    const { before, property } = KINDS[category] as (typeof KINDS)[string];
+    await page.getByRole('link', { name: new RegExp(`^${category}`) }).click();
+    for (const [index, [text, shown]] of Object.entries(added).entries()) {
+      await page.getByRole('button', { name: 'Add token' }).click();
+      const dialog = page.getByRole('dialog');
+      await dialog.getByLabel('Name').fill(`new${index}`);
+      await dialog.getByLabel('Value').fill(text);
+      const add = dialog.getByRole('button', { name: 'Add token' });
+      expect(await add.isEnabled(), text).toBe(shown !== null);
+      if (shown === null) await dialog.getByRole('button', { name: 'Cancel' }).click();
+      else await add.click();
+      values.push({ $type: category, before, property, text, shown, path: `${category}.new${index}` });
+    }
   }
   await page.getByRole('button', { name: 'Build', exact: true }).click();
   await page.getByText(/unsaved change/).waitFor({ state: 'detached' });

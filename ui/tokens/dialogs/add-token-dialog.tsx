@@ -1,8 +1,10 @@
 import { useState } from 'react';
-import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
-import { asMeant, findValueFault } from '../../../common/tokens/value-faults.ts';
+import { groupsType } from '../../../common/tokens/token-changes.ts';
+import type { TokenDocument, TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Select, TextInput } from '../../kit/kit.ts';
-import { faultText } from '../engine/token-check.ts';
+import { likelyType } from '../engine/likely-type.ts';
+import { faultText, findFault } from '../engine/token-check.ts';
+import { valueFromText } from '../values/value-notation.ts';
 import { DialogField } from './dialog-field.tsx';
 import { FormDialog } from './form-dialog.tsx';
 
@@ -25,21 +27,22 @@ interface AddTokenDialogProps {
   isFirst: boolean;
   /** Why there can be no new token at a path; null when there can. */
   whyRefused: (path: string) => string | null;
-  /** What the groups at a path say of their tokens. */
-  typeAt: (path: string) => unknown;
+  /** The layer's, whose other tokens tell what a new one is. */
+  document: TokenDocument;
   onAdd: (path: string, token: TokenLeaf) => void;
   onClose: () => void;
 }
 
-export function AddTokenDialog({ category, isFirst, whyRefused, typeAt, onAdd, onClose }: AddTokenDialogProps) {
+export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd, onClose }: AddTokenDialogProps) {
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [type, setType] = useState('');
   const path = [category, name.trim()].filter(Boolean).join('.');
   const refusal = name.trim() ? whyRefused(path) : null;
-  const kind = type || typeAt(path);
-  const $value = asMeant(value.trim(), kind);
-  const fault = value.trim() ? findValueFault($value, kind) : null;
+  const kind = type || groupsType(document, path);
+  const likely = likelyType(document, path, value);
+  const $value = valueFromText(value.trim(), undefined, kind, likely);
+  const fault = value.trim() ? findFault($value, kind, likely) : null;
   const canAdd = Boolean(name.trim() && value.trim()) && refusal === null && (!fault || fault.isKept === true);
 
   const add = () => {

@@ -3,6 +3,7 @@ import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/
 import { getByDotPath, isTokenLeaf, referenceTarget, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { asMeant, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
 import { type LayerReferenceCheck, validateLayerReference } from './layer-reference.ts';
+import { likelyType } from './likely-type.ts';
 
 /** What the token says it is, or its groups for it. */
 export function typeOf({ $type }: TokenLeaf, path: string, layer: string, layers: TokenLayers): unknown {
@@ -17,13 +18,26 @@ export function checkToken(token: TokenLeaf, path: string, layer: string, layers
   return check.valid ? (checkChain(token, layers) ?? check) : check;
 }
 
+/**
+ * What is wrong with a value that is made here. Where no type says what it has to be, only the slips count for which there is
+ * a correction.
+ */
+export function findFault(value: unknown, type: unknown, likely: unknown): ValueFault | null {
+  const slip = type ? null : findValueFault(value, likely);
+  return slip?.meant === undefined ? findValueFault(value, type) : slip;
+}
+
 export function faultText({ reason, meant }: ValueFault): string {
   return meant === undefined ? reason : `${reason}. Did you mean ${meant}?`;
 }
 
 function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLayers): ValueFault | null {
   const type = typeOf(token, path, layer, layers);
-  return findValueFault(asMeant(token.$value, type), type);
+  const value = asMeant(token.$value, type);
+  const fault = findValueFault(value, type);
+  if (fault || type) return fault;
+  const slip = findFault(value, type, likelyType(layers.get(layer) ?? {}, path, value));
+  return slip && { ...slip, isKept: true };
 }
 
 /** The build leaves out with a token whatever refers to it. */

@@ -7,6 +7,7 @@ import { type FlatToken, shownPath, type TokenLeaf } from '../../../common/token
 import { asMeant } from '../../../common/tokens/value-faults.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import type { LayerReferenceCheck } from '../engine/layer-reference.ts';
+import { likelyType } from '../engine/likely-type.ts';
 import { checkToken, typeOf } from '../engine/token-check.ts';
 import { resolveValue } from '../values/resolved-value.ts';
 import { TokenValueEditor } from '../values/token-value-editor.tsx';
@@ -65,6 +66,7 @@ export const TokenGridRow = memo(function TokenGridRow({
           layer={layer}
           layers={layers}
           type={type}
+          likely={likelyType(layers.get(layer) ?? {}, path, token.$value)}
           onChange={(changed) => onUpdate(layer, path, changed)}
           onSlip={setSlip}
         />

@@ -1,7 +1,6 @@
 import './token-grid.css';
 import { Plus, SwatchBook } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import { groupsType } from '../../../common/tokens/token-changes.ts';
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import {
   categoryOf,
@@ -105,7 +104,7 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
           category={addingTo}
           isFirst={tokens.length === 0}
           whyRefused={whyRefused}
-          typeAt={(path) => groupsType(layers.get(layer) ?? {}, path)}
+          document={layers.get(layer) ?? {}}
           onAdd={(path, token) => {
             onAdd(layer, path, token);
             setChosen(categoryOf(path));

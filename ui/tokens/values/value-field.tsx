@@ -3,8 +3,7 @@ import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
-import { findValueFault } from '../../../common/tokens/value-faults.ts';
-import { faultText } from '../engine/token-check.ts';
+import { faultText, findFault } from '../engine/token-check.ts';
 import { ValueInput } from './value-input.tsx';
 import { valueFromText } from './value-notation.ts';
 
@@ -15,6 +14,8 @@ export interface ValueFieldProps {
   isColor: boolean;
   /** What the value has to be. */
   type: unknown;
+  /** What it seems to be where no type says it. */
+  likely?: unknown;
   layer: string;
   layers: TokenLayers;
   onChange: (value: unknown) => void;
@@ -22,7 +23,7 @@ export interface ValueFieldProps {
 }
 
 /** Shows a value, and becomes a text field when it is pressed. */
-export function ValueField({ path, value, isColor, type, layer, layers, onChange, onSlip }: ValueFieldProps) {
+export function ValueField({ path, value, isColor, type, likely, layer, layers, onChange, onSlip }: ValueFieldProps) {
   const [isEditing, setIsEditing] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const takesFocus = useRef(false);
@@ -38,7 +39,7 @@ export function ValueField({ path, value, isColor, type, layer, layers, onChange
   }, [isEditing]);
 
   const change = (next: string) => {
-    const changed = next && next !== text ? valueFromText(next, value, type) : value;
+    const changed = next && next !== text ? valueFromText(next, value, type, likely) : value;
     if (valueText(changed) !== text) onChange(changed);
   };
   const end = (keepsFocus: boolean) => {
@@ -68,7 +69,8 @@ export function ValueField({ path, value, isColor, type, layer, layers, onChange
       layer={layer}
       layers={layers}
       faultOf={(next) => {
-        const fault = next.trim() === '' ? null : findValueFault(valueFromText(next.trim(), value, type), type);
+        const typed = valueFromText(next.trim(), value, type, likely);
+        const fault = next.trim() === '' ? null : findFault(typed, type, likely);
         return fault && faultText(fault);
       }}
       onSlip={onSlip}

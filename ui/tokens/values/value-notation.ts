@@ -2,14 +2,16 @@ import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../c
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { parseColorValue } from '../../../common/tokens/token-values.ts';
-import { asMeant } from '../../../common/tokens/value-faults.ts';
+import { asMeant, findValueFault } from '../../../common/tokens/value-faults.ts';
 
 /**
  * What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart.
- * A bare number keeps the unit that stood there.
+ * A bare number keeps the unit that stood there, and gets the usual one where nothing did. `likely` is what the value seems to
+ * be where no type says it.
  */
-export function valueFromText(typed: string, before: unknown, type?: unknown): unknown {
-  const text = asMeant(typed, type) as string;
+export function valueFromText(typed: string, before: unknown, declared?: unknown, likely?: unknown): unknown {
+  const type = declared || likely;
+  const text = asMeant(declared ? typed : withWeightInNumbers(typed, likely), type) as string;
   if (referenceTarget(text) !== null) return text;
   if (parseColorValue(before)) return colorFromText(text) ?? text;
   if (isMeasure(before)) return measureFromText(text, before.unit) ?? text;
@@ -18,11 +20,29 @@ export function valueFromText(typed: string, before: unknown, type?: unknown): u
   return withUnitOf(before, text, type);
 }
 
+/** By hundreds. */
+const WEIGHTS = [
+  ...[/^(thin|hairline)$/, /^(extra|ultra)light$/, /^light$/, /^(regular|book|roman)$/, /^medium$/],
+  ...[/^(semi|demi)bold$/, /^bold$/, /^(extra|ultra)bold$/, /^(black|heavy)$/],
+];
+
+/** "Semi Bold" is 600. Without a type, builds would write it as it is. */
+function withWeightInNumbers(text: string, likely: unknown): string {
+  const name = text.toLowerCase().replace(/[\s-]/g, '');
+  const isWeight = likely === 'fontWeight' || /^(extra|ultra|semi|demi)/.test(name);
+  const index = isWeight ? WEIGHTS.findIndex((names) => names.test(name)) : -1;
+  return index === -1 ? text : String((index + 1) * 100);
+}
+
 /** They know numbers without a unit, which are small. */
 const RATIOS: unknown[] = ['number', 'opacity', 'lineHeight'] satisfies TokenType[];
 const LARGEST_RATIO = 4;
 
 function withUnitOf(before: unknown, text: string, type: unknown): string {
+  if (before === undefined) {
+    const { isKept, meant } = findValueFault(text, type) ?? {};
+    return isKept && meant && Number(text) > LARGEST_RATIO ? meant : text;
+  }
   const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
   if (unit === undefined || !/^[+-]?\d*\.?\d+$/.test(text)) return text;
   const isRatio = RATIOS.includes(tokenTypeOf(type)) && Number(text) <= LARGEST_RATIO;
