@@ -30,9 +30,6 @@ const AUDIT_STATUS_DISPLAY = {
   running: { label: 'Running', variant: 'info', icon: <Spinner size="small" label="Audit running" /> },
 } as const;
 
-/** As text, which is the same until another check is there. */
-const offeredNames = () => offeredChecks().join(' ');
-
 /** How the validations went, whoever asked for them. */
 export function AuditChecklist({
   events,
@@ -45,7 +42,9 @@ export function AuditChecklist({
   const [isOpen, setIsOpen] = useState(true);
   const items = useMemo(() => auditItems(events, isOver), [events, isOver]);
   const [running, setRunning] = useState<readonly string[]>([]);
-  const offered = useStore(platforms, offeredNames).split(' ');
+  const conventions = useStore(platforms, (now) => now.conventions);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they say which there are
+  const offered = useMemo(offeredChecks, [conventions]);
   const run = async (name: string) => {
     if (name === ACCESSIBILITY_AUDIT_ID && accessibility) return accessibility.run();
     setRunning((now) => [...now, name]);

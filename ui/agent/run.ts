@@ -59,17 +59,20 @@ const session = createAgentSession({
 
 endsWithPage(() => agentRun.get().isRunning);
 
+/** The studio's own checks bear the time at which they began. */
+const OWN_CHECK = 'studio ';
+
 /** What the studio has found out by itself stands among the agent's checks, as that of the same tool. */
-export function noteCheck(name: string, result: string, is_error = false): void {
-  agentRun.set({ events: [...agentRun.get().events, { type: 'tool_result', id: OWN_CHECK, name, result, is_error }] });
+export function noteCheck(name: string, result: string, is_error = false, at = Date.now()): void {
+  const id = `${OWN_CHECK}${at}`;
+  agentRun.set({ events: [...agentRun.get().events, { type: 'tool_result', id, name, result, is_error }] });
 }
 
-const OWN_CHECK = '';
-
-/** What the studio has checked is another thing now. What the agent has checked it may have written afterwards. */
-export function noteChange(): void {
-  for (const event of lastChecks(agentRun.get().events)) {
-    if (event.id === OWN_CHECK) noteCheck(event.name, CHANGED_SINCE);
+/** What the studio has checked before is another thing since then. What the agent has checked it may have written later. */
+export function noteChange(at: number): void {
+  for (const { id, name, result } of lastChecks(agentRun.get().events)) {
+    const isOlder = id.startsWith(OWN_CHECK) && Number(id.slice(OWN_CHECK.length)) < at;
+    if (isOlder && result !== CHANGED_SINCE) noteCheck(name, CHANGED_SINCE);
   }
 }
 

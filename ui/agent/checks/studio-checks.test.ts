@@ -24,7 +24,9 @@ test('the studio checks the files as they are, and forgets it once they change',
   noteCheck('validate_css', 'valid');
   noteCheck('check_accessibility', 'Accessibility audit passed for 2 stories of "Button".');
   expect(statuses()).toEqual(['passed', 'passed', 'pending']);
-  noteChange();
+  noteChange(0);
+  expect(statuses()).toEqual(['passed', 'passed', 'pending']);
+  noteChange(Date.now() + 1);
   expect(statuses()).toEqual(['pending', 'pending', 'pending']);
 });
 

@@ -22,10 +22,11 @@ export function offeredChecks(): string[] {
 }
 
 export async function runCheck(name: string): Promise<void> {
+  const begun = Date.now();
   const { artifactKind, componentName, component } = artifact.get();
   // Others write the files too.
   const files = artifactKind === 'component' ? await readComponent(componentName).catch(() => component) : component;
   const input = { componentName, css: files?.css ?? '', tsx: files?.tsx ?? '' };
   const { content, is_error } = await executeTool(name, input, { auditIds: new Set([ACCESSIBILITY_AUDIT_ID]) });
-  if (artifact.get().componentName === componentName) noteCheck(name, String(content), is_error);
+  if (artifact.get().componentName === componentName) noteCheck(name, String(content), is_error, begun);
 }
