@@ -1,3 +1,4 @@
+import { writeFileSync } from 'node:fs';
 import { expect, test, vi } from 'vitest';
 import { recordComponentConformanceForPlatform } from '../lib/components/platform-renderings.ts';
 import { freshProject } from './harness/project.ts';
@@ -5,6 +6,7 @@ import { startWithModel } from './harness/scripted-model.ts';
 
 const BUTTON = 'platforms/react/ds-lib/src/components/Button';
 const LABEL = 'platforms/react/ds-lib/src/components/Label';
+const SPEC = 'specVersion: 1\nname: Button\ndescription: Starts an action.\n';
 const library = (platform: string) => ({
   [`platforms/${platform}/platform.yml`]: `id: ${platform}\nname: ${platform}\nframework: ${platform}\n`,
   [`platforms/${platform}/ds-lib/package.json`]: { name: 'ds-lib' },
@@ -12,7 +14,7 @@ const library = (platform: string) => ({
   [`platforms/${platform}/ds-lib/src/index.ts`]: '',
 });
 
-test('a component is ported to another platform, and then reviewed on its own', async () => {
+test('a component is ported by the spec of that time, and then reviewed on its own', async () => {
   const project = await freshProject({
     'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
     ...library('react'),
@@ -20,15 +22,19 @@ test('a component is ported to another platform, and then reviewed on its own', 
     [`${BUTTON}/Button.tsx`]: 'export const Button = () => <button className="first" />;\n',
     [`${BUTTON}/.corvalen.json`]: { componentId: 'shared-button' },
     [`${LABEL}/Label.tsx`]: 'export {};\n',
-    'specs/button.spec.yaml': 'specVersion: 1\nname: Button\ndescription: Starts an action.\n',
+    'specs/button.spec.yaml': SPEC,
   });
   const { page, model } = await startWithModel(project);
   const source = '<template><button class="ported" /></template>\n';
-  model.script.push(
-    { text: 'CONTEXT BRIEF: nothing.' },
-    { calls: [{ name: 'write_component', input: { name: 'Button', tsx: source, css: '', stories: '' } }] },
-    { text: 'Ported.' },
-  );
+  const write = { name: 'write_component', input: { name: 'Button', tsx: source, css: '', stories: '' } };
+  const record = { name: 'record_component_conformance', input: { name: 'Button', component_id: 'shared-button' } };
+  model.script.push({ text: 'CONTEXT BRIEF: nothing.' });
+  model.otherwise = () => {
+    // A teammate's change arrives while the agent is at work.
+    writeFileSync(project.at('specs/button.spec.yaml'), `${SPEC}api: { props: [{ name: isBusy }] }\n`);
+    model.script.push({ text: 'Ported.' });
+    return { calls: [write, record] };
+  };
   await page.getByRole('treeitem', { name: 'Label' }).click();
   await page.getByRole('tab', { name: 'Label', selected: true }).waitFor();
   await page.getByRole('tab', { name: 'Matrix' }).click();
@@ -44,6 +50,10 @@ test('a component is ported to another platform, and then reviewed on its own', 
 
   model.script.push({ text: 'It conforms.' });
   await page.getByRole('tab', { name: 'Matrix' }).click();
+  await page.getByText('Stale').first().waitFor();
+  expect(await page.locator('.component-matrix__cell').allInnerTexts()).toContainEqual(
+    expect.stringMatching(/^Stale\s+Resolve$/),
+  );
   await page.getByRole('button', { name: 'Review', exact: true }).first().click();
   await page.getByText('It conforms.').waitFor();
   // The request holds the other platform's rendering, not the one that was in hand.

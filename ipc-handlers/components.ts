@@ -32,9 +32,9 @@ export const registerComponentHandlers = () =>
       const { followedOn, ...saved } = await writeSpec(projectRoot, name, yaml, base);
       return saveReply(base, saved, followedOn === undefined ? {} : { followedOn });
     }),
-    recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId, approved }) => ({
+    recordComponentConformance: inProject(async (projectRoot, { platform, name, componentId, ...what }) => ({
       ok: true,
-      path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId, approved),
+      path: await recordComponentConformanceForPlatform(projectRoot, platform, name, componentId, what),
     })),
     readComponentFrom: inProject((projectRoot, { platform, name }) => readComponentFrom(projectRoot, platform, name)),
     listAllPlatformComponents: inProject(async (projectRoot) => ({

@@ -56,6 +56,8 @@ export interface ConformanceSummary {
   folder: string;
   /** The current spec's, in the project's `specs` folder; null when there is none. */
   specFile: string | null;
+  /** Why nobody can tell what the spec says: its file, and the mistake in it. */
+  specProblem?: string;
   /** The hash of the current spec; null when there is none. */
   specHash: string | null;
   /** The hash of the spec that the rendering was last recorded against. */

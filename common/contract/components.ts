@@ -26,6 +26,8 @@ const componentWrite = record({
   schema: optional(text),
   /** What the files held when the texts were made, as far as the writer knows. */
   base: optional(anyRecord<Partial<ComponentTexts>>()),
+  /** The spec that a new component was made by: the one that is there, unless the writer knows an older one, or none. */
+  knownSpec: optional(text),
 });
 export type ComponentWrite = Shaped<typeof componentWrite>;
 
@@ -69,7 +71,11 @@ export const components = family({
   writeSpec: operation<SaveReply<string, { followedOn?: string }>>(
     outside.post('/api/write-spec', 'text', 'Failed to write spec'),
   ).taking(record({ name: text, yaml: text, base: optional(text) })),
-  /** With `approved`, deviations that the designer has seen and allows, it says nothing else of the component. */
+  /**
+   * The component is compared with the spec that is there, or with `knownSpec`, which others may have changed since. Where
+   * that is empty nothing was compared. With `approved`, deviations that the designer has seen and allows, it says nothing
+   * else of the component.
+   */
   recordComponentConformance: operation<{ ok: true; path: string }>(
     outside.post('/api/record-component-conformance', 'readable', 'Failed to record component conformance'),
   ).taking(
@@ -77,6 +83,7 @@ export const components = family({
       platform: platformId,
       name: text,
       componentId: optional(text),
+      knownSpec: optional(text),
       approved: optional(listOf(anyRecord<Deviation>())),
     }),
   ),

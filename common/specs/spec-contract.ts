@@ -20,3 +20,17 @@ export function contractOf(specText: string): SpecContract | null {
     return null;
   }
 }
+
+/** Where a member called "description" is the format's own: properties and fields may bear that name, too. */
+const DESCRIBED =
+  /^(|\/structure\/regions\/\d+|\/api\/events\/\d+|\/api\/(props\/\d+|events\/\d+\/payload\/[^/]+)(\/items\/properties\/[^/]+)*)$/;
+
+/** What is compared: a component stays as it is when they are worded anew. */
+export function withoutDescriptions(contract: unknown, path = ''): unknown {
+  if (Array.isArray(contract)) return contract.map((entry, index) => withoutDescriptions(entry, `${path}/${index}`));
+  if (!isRecord(contract)) return contract;
+  const members = Object.entries(contract).filter(
+    ([key, value]) => key !== 'description' || typeof value !== 'string' || !DESCRIBED.test(path),
+  );
+  return Object.fromEntries(members.map(([key, value]) => [key, withoutDescriptions(value, `${path}/${key}`)]));
+}

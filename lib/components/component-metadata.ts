@@ -8,7 +8,7 @@ import type {
   ImplementationMetadata,
 } from '../../common/components/components.ts';
 import { detectImplementationLibraries } from '../../common/components/outside-packages.ts';
-import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
+import { contractOf, type SpecContract, withoutDescriptions } from '../../common/specs/spec-contract.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
@@ -32,6 +32,8 @@ export async function readImplementationMetadata(path: string): Promise<Implemen
 export interface RecordedComparison {
   /** Somebody has compared it with the spec, or made it by the spec. Otherwise it stands to the spec as before. */
   isCompared: boolean;
+  /** The spec as they knew it, where others may have changed it since. Empty when they never saw it. */
+  knownSpec?: string | undefined;
   /** What the designer has seen of its deviations, and allows. */
   approved?: readonly Deviation[] | undefined;
 }
@@ -47,24 +49,25 @@ interface WrittenRendering extends RecordedComparison {
 /** Leaves the file alone when only its time would change. */
 export async function writeImplementationMetadata(
   path: string,
-  { name, spec, source, componentId, isCompared, approved = [] }: WrittenRendering,
+  { name, spec, source, componentId, isCompared, knownSpec = spec, approved = [] }: WrittenRendering,
 ): Promise<void> {
   await updateFile(path, (text) => {
     const stored = parseRecord(text);
     const { followedSpec: before, ...kept } = stored ?? {};
-    const follows = spec !== '' && (isCompared || followsSpec(stored, spec) === true);
-    const followedSpec = follows ? asFollowed(spec) : before;
+    const hasLooked = isCompared && (knownSpec !== '' || spec === '');
+    const followed = hasLooked ? knownSpec : followsSpec(stored, spec) === true ? spec : '';
+    const followedSpec = followed ? asFollowed(followed) : before;
     const deviations = recordsOf(stored?.deviations).map((deviation) =>
       approved.some((seen) => isSameValue(seen, deviation)) ? { ...deviation, approved: true } : deviation,
     );
-    const isFailing = stored?.status === 'failing' && !isCompared;
+    const isFailing = stored?.status === 'failing' && !hasLooked;
     const next = {
       // A stored record keeps its own order of keys.
       ...kept,
       component: name,
       componentId: nextComponentId(stored, name, componentId),
       // Of the whole spec, which studios up to 0.1.0 compare.
-      specHash: follows ? hashSpec(spec) : (stored?.specHash ?? null),
+      specHash: followed ? hashSpec(followed) : (stored?.specHash ?? null),
       status: deviations.some(isApproved) ? 'deviated' : isFailing ? 'failing' : 'conformant',
       implementation: {
         ...(isRecord(stored?.implementation) ? stored.implementation : {}),
@@ -109,7 +112,8 @@ function followsSpec(
   const followed = metadata?.followedSpec;
   const hash = filledText((isRecord(followed) ? followed : metadata)?.specHash);
   if (hash === null) return null;
-  return hash === hashSpec(spec) || (isRecord(followed) && isSameValue(followed.contract, readContract()));
+  if (hash === hashSpec(spec)) return true;
+  return isRecord(followed) && isSameValue(withoutDescriptions(followed.contract), withoutDescriptions(readContract()));
 }
 
 export function summarizeConformance(

@@ -326,7 +326,7 @@ describe('the conformance record', () => {
     await propose(seen as object, other as object);
     expect(await standing()).toBe('unknown');
     const approve = (...deviations: object[]) =>
-      recordComponentConformanceForPlatform(project.root, 'react', 'Card', undefined, deviations);
+      recordComponentConformanceForPlatform(project.root, 'react', 'Card', undefined, { approved: deviations });
     await approve(seen as object);
     expect(await standing()).toBe('unknown');
     await approve(other as object);
@@ -471,6 +471,16 @@ describe('specs', () => {
     await deleteComponent(project.root, 'VButton');
     expect(await deleteComponent(project.root, 'DatePicker')).toContain(project.at('specs/date-picker.spec.yaml'));
     expect(await project.files('specs')).toEqual(['button.spec.yaml']);
+  });
+
+  test('a spec with a typing error names its place, and leaves nobody behind', async () => {
+    await lay({}, { 'specs/card.spec.yaml': 'name: Card\nstatus: draft\n' });
+    await write('Card');
+    await project.lay({ 'specs/card.spec.yaml': 'name: Card\nstatus: "draft\n' });
+    const card = async () => (await listAllPlatformComponents(project.root)).react?.componentStatus.Card;
+    expect((await card())?.specProblem).toMatch(/^specs\/card\.spec\.yaml has a mistake in line 2\. A/);
+    await project.lay({ 'specs/card.spec.yaml': 'name: Card\nstatus: stable\n' });
+    expect(await card()).not.toHaveProperty('specProblem');
   });
 
   test('a rendering follows its spec on Windows too, where git gives it other line ends', async () => {

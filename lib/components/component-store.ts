@@ -52,7 +52,7 @@ export async function readComponent(projectRoot: string, name: string): Promise<
 /** Answers the component's folder, too. The library exports the component from then on. */
 export async function writeComponentFiles(
   projectRoot: string,
-  { name, base, ...texts }: ComponentWrite,
+  { name, base, knownSpec, ...texts }: ComponentWrite,
 ): Promise<{ path: string; saved: Saved<ComponentTexts> }> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
   await requireSafeTexts(projectRoot, await placesOf(projectRoot, name), texts);
@@ -60,7 +60,7 @@ export async function writeComponentFiles(
   const { platform, files, saved } = await throughGate(projectRoot, async () => {
     const platform = await requireActivePlatform(projectRoot);
     const files = renderingFiles(platform.conventions, platform.componentsDir, name);
-    return { platform, files, saved: await saveRendering(projectRoot, platform, files, texts, base) };
+    return { platform, files, saved: await saveRendering(projectRoot, platform, files, texts, { base, knownSpec }) };
   });
   if (!saved.ok) return { path: files.directory, saved };
   const hasRun = await runPostWriteHooks(projectRoot, platform);
@@ -78,7 +78,7 @@ async function saveRendering(
   platform: PlatformContext,
   files: RenderingFiles,
   { tsx, css, stories, template, schema }: Partial<ComponentTexts>,
-  base: Partial<ComponentTexts> | undefined,
+  { base, knownSpec }: Pick<ComponentWrite, 'base' | 'knownSpec'>,
 ): Promise<Saved<ComponentTexts>> {
   await requireOwnFiles(platform.conventions, [
     ['filePattern', files.source, tsx],
@@ -109,7 +109,7 @@ async function saveRendering(
     }
   }
   // Whatever is new was made by the spec. A change may have nothing to do with it.
-  await recordRendering(projectRoot, files, { isCompared: source === '' });
+  await recordRendering(projectRoot, files, { isCompared: source === '', knownSpec });
   return saved;
 }
 

@@ -1,11 +1,13 @@
 /** The same components on every platform of a project. */
 import { access } from 'node:fs/promises';
 import { join, relative } from 'node:path';
+import { parse } from 'yaml';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import type { Deviation, PlatformComponentListing, RenderingSource } from '../../common/components/components.ts';
 import { thirdPartyImports } from '../../common/components/outside-packages.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
+import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
@@ -26,18 +28,21 @@ import {
 } from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
-/** Records that a rendering follows the current spec, or only what the designer approves of it; answers its folder. */
+/**
+ * Records that a rendering follows the spec, as that stands or as `knownSpec` has it, or only what the designer approves
+ * of it; answers its folder.
+ */
 export async function recordComponentConformanceForPlatform(
   projectRoot: string,
   platformId: string,
   name: string,
   componentId?: string | null,
-  approved?: readonly Deviation[],
+  { knownSpec, approved }: { knownSpec?: string | undefined; approved?: readonly Deviation[] | undefined } = {},
 ): Promise<string> {
   const { conventions, componentsDir } = await namedPlatform(projectRoot, platformId);
   const files = renderingFiles(conventions, componentsDir, name);
   await access(files.directory);
-  await recordRendering(projectRoot, files, { componentId, approved, isCompared: approved === undefined });
+  await recordRendering(projectRoot, files, { componentId, knownSpec, approved, isCompared: approved === undefined });
   return files.directory;
 }
 
@@ -89,6 +94,8 @@ interface FoundSpec {
   file: string;
   text: string;
   readContract(): SpecContract | null;
+  /** Of its YAML. */
+  mistake(): string | undefined;
 }
 
 /** Read as YAML, a hundred specs take a second. */
@@ -98,7 +105,16 @@ function foundSpec(file: string, text: string): FoundSpec {
     if (contract === undefined) contract = contractOf(text);
     return contract;
   };
-  return { file, text, readContract };
+  const mistake = () => {
+    if (readContract()) return undefined;
+    try {
+      parse(text, { logLevel: 'error' });
+      return undefined;
+    } catch (error) {
+      return `specs/${file} has ${yamlMistake(text, error)}`;
+    }
+  };
+  return { file, text, readContract, mistake };
 }
 
 async function listPlatform(
@@ -125,7 +141,9 @@ async function listPlatform(
     const spec = await specOf(name, componentIdOf(record, name));
     const folder = portableRelative(componentsDir, files.directory);
     const standing = summarizeConformance(name, record, spec?.text ?? '', spec?.readContract);
-    const summary = { ...standing, specFile: spec?.file ?? null, folder };
+    const isAsRecorded = standing.specHash === standing.implementedSpecHash;
+    const specProblem = isAsRecorded ? undefined : spec?.mistake();
+    const summary = { ...standing, specFile: spec?.file ?? null, ...(specProblem && { specProblem }), folder };
     return [name, summary] as const;
   });
   return {

@@ -69,7 +69,8 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
     // The next write of the component brings its record in step, if this fails.
     if (saved.ok && isFound) {
       await recordWritten(projectRoot, rendering).catch(() => {});
-      if (hasFollowed(name, record, before)) return { ...saved, followedOn: rendering.platform };
+      // Whatever others have changed since then, they have yet to compare.
+      if (hasFollowed(name, record, base ?? before)) return { ...saved, followedOn: rendering.platform };
     }
     return saved;
   });

@@ -83,12 +83,11 @@ export async function prepareAgent(): Promise<void> {
 
 /**
  * Begins a conversation, and makes something new unless there is something that it is about. Answers, when the run is
- * over, how it ended, as the next one does. `words` is what
- * the designer has said, where the studio has worded the request.
+ * over, how it ended, as the next one does.
  */
-export function generate(text: string, images?: RunImages, about?: Artifact, words?: string): Promise<RunEnd> {
+export function generate(text: string, images?: RunImages, about?: Artifact, manner?: RunManner): Promise<RunEnd> {
   requestPanel('agent');
-  return session.generate(text, images, about, words);
+  return session.generate(text, images, about, manner);
 }
 
 /** Changes what is in hand, and goes on with the conversation. A quiet run brings nothing else up on the screen. */

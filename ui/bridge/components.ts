@@ -30,7 +30,12 @@ export const writeSpec = client(components.writeSpec, (name: string, yaml: strin
 }));
 export const recordComponentConformance = client(
   components.recordComponentConformance,
-  (platform: string, name: string, componentId?: string) => ({ platform, name, componentId }),
+  (platform: string, name: string, componentId?: string, knownSpec?: string) => ({
+    platform,
+    name,
+    componentId,
+    knownSpec,
+  }),
 );
 export const approveDeviations = client(
   components.recordComponentConformance,

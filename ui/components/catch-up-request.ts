@@ -1,7 +1,7 @@
 import { stringify } from 'yaml';
 import type { RenderingSource } from '../../common/components/components.ts';
 import { type SpecChange, specChanges } from '../../common/specs/spec-changes.ts';
-import { contractOf } from '../../common/specs/spec-contract.ts';
+import { contractOf, withoutDescriptions } from '../../common/specs/spec-contract.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { DEVIATION_RULE, mainFilesOf } from './port-prompt.ts';
 
@@ -31,7 +31,10 @@ export function catchUpRequest(behind: RenderingSource, model: RenderingSource |
 function changesSince({ metadata, spec }: RenderingSource): SpecChange[] | null {
   const { contract } = fieldsOf(metadata?.followedSpec);
   const now = contractOf(spec);
-  const changes = isRecord(contract) && now ? specChanges(contract, now) : [];
+  if (!isRecord(contract) || !now) return null;
+  const places = specChanges(withoutDescriptions(contract), withoutDescriptions(now)).map(({ place }) => place);
+  // What is new is described all the same.
+  const changes = specChanges(contract, now).filter(({ place }) => places.includes(place));
   return changes.length > 0 ? changes : null;
 }
 

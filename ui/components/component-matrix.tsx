@@ -164,8 +164,11 @@ interface MatrixTableProps extends Pick<ComponentMatrixProps, 'onPort' | 'onRevi
 
 function MatrixTable({ title, listings, platformIds, ...cells }: MatrixTableProps) {
   const rows = groupComponentsAcrossPlatforms(listings, platformIds);
-  const problems = platformIds.flatMap((id) => listings[id]?.problem ?? []);
-  const mistakes = problems.map((problem) => (
+  const problems = platformIds.flatMap((id) => {
+    const { problem, componentStatus = {} } = listings[id] ?? {};
+    return [problem ?? [], Object.values(componentStatus).flatMap(({ specProblem }) => specProblem ?? [])].flat();
+  });
+  const mistakes = [...new Set(problems)].map((problem) => (
     <Alert key={problem} variant="error" inverted className="component-matrix__mistake">
       {problem} Correct it, then press Refresh.
     </Alert>

@@ -61,8 +61,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       const stores = { state: until(signal, state), artifact: until(signal, artifact) };
       const { questions } = conversation;
       const onWritten = () => state.set(signal.aborted ? correctStopLine(state.get()) : { hasWritten: true });
-      const isQuiet = manner.isQuiet ?? false;
-      return around.conduct({ ...turn, ...stores, kind, text, isQuiet, options, questions, onWritten });
+      const { isQuiet = false, specs } = manner;
+      return around.conduct({ ...turn, ...stores, kind, text, specs, isQuiet, options, questions, onWritten });
     });
     report(REPORTS[end.how], { durationMs: now() - startedAt });
     // Whatever has stopped the run has left the rest as it shall be.
@@ -111,9 +111,9 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
 
   return {
     /** Begins a conversation, and makes something new unless there is something that it is about. */
-    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND, words?: string): Promise<RunEnd> {
+    generate(text: string, images?: RunImages, about = NOTHING_IN_HAND, manner?: RunManner): Promise<RunEnd> {
       open(about, []);
-      return run('generation', text, images, { words });
+      return run('generation', text, images, manner);
     },
     /** Goes on with the conversation, and changes what is in hand. */
     iterate(text: string, images?: RunImages, manner?: RunManner): Promise<RunEnd> {

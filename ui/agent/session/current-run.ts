@@ -15,6 +15,8 @@ export interface RunManner {
    * history show that.
    */
   words?: string | undefined;
+  /** What the request goes by, by component. The model gets to know them. */
+  specs?: Readonly<Record<string, string>> | undefined;
   /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet?: boolean | undefined;
   /** Awaited before the model is asked. Nothing else can come into hand by then. */
@@ -25,7 +27,7 @@ export interface RunManner {
  * A run, and what it has of the session. Once its signal has aborted it can change neither state: a tool that it had
  * started still ends, and tells of it.
  */
-export interface CurrentRun extends Turn {
+export interface CurrentRun extends Turn, Pick<RunManner, 'specs'> {
   kind: RunKind;
   text: string;
   isQuiet: boolean;

@@ -1,4 +1,5 @@
 import { specSpelling } from '../../../common/components/component-spec.ts';
+import { baseOfText } from '../tools/known-files.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import type { RunServices } from './run-services.ts';
 
@@ -25,7 +26,9 @@ export function keepingMarks(callbacks: ToolCallbacks, { recordComponentConforma
     async keep(): Promise<void> {
       for (const [spelling, name] of written) {
         const platform = platforms.get(spelling);
-        if (platform !== undefined) await recordComponentConformance(platform, name).catch(() => {});
+        if (platform === undefined) continue;
+        const knownSpec = baseOfText({ callbacks }, ['spec', name]);
+        await recordComponentConformance(platform, name, undefined, knownSpec).catch(() => {});
       }
     },
   };

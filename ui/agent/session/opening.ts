@@ -17,10 +17,16 @@ export async function openingOf(
   brief: string | null,
   services: RunServices,
 ): Promise<{ system: string; userMessage: string }> {
-  const { kind, history, questions } = run;
+  const { kind, history, questions, known, specs = {} } = run;
   const isNew = kind === 'generation';
   const system = (isNew ? buildGenerationPrompt : buildIterationPrompt)(profile);
-  if (history.length > 0 || questions === null) return { system, userMessage: request };
+  for (const [name, text] of Object.entries(specs)) remember({ callbacks: { known } }, ['spec', name], text);
+  if (history.length > 0) {
+    // What the model has seen of them may be an older state.
+    const current = Object.values(specs).map((text) => `\n\n=== Current spec ===\n${text}`);
+    return { system, userMessage: request + current.join('') };
+  }
+  if (questions === null) return { system, userMessage: request };
   if (isNew) return { system, userMessage: generationRequest(request, brief) };
   return { system, userMessage: restatedChange(request, await asOnDisk(run, services), profile.yaml) };
 }

@@ -12,8 +12,13 @@ export interface RunServices {
   getSettings(): Promise<Pick<SettingsView, 'provider'>>;
   readComponent(name: string): Promise<ComponentFiles>;
   readRecipe(name: string): Promise<RecipeFiles>;
-  /** Notes that a platform's component follows its spec. */
-  recordComponentConformance(platform: string, name: string): Promise<unknown>;
+  /** Notes that a platform's component follows its spec, as the model knows that. */
+  recordComponentConformance(
+    platform: string,
+    name: string,
+    componentId?: string,
+    knownSpec?: string,
+  ): Promise<unknown>;
   /** Reads a file of the active platform's library. */
   readFile(path: string): Promise<{ content: string }>;
   listPlugins(): Promise<Pick<PluginSummary, 'name' | 'lost'>[]>;

@@ -3,9 +3,18 @@
 import { strangeSizes } from '../../../common/specs/size-scale.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import { formatYamlProblems, validateYaml } from '../../../common/text/yaml-validation.ts';
+import { isSameValue } from '../../../common/values/records.ts';
 import { listExportedComponents } from '../generated-code/exported-components.ts';
 import { componentText, readConventions, recipeText, recipeTexts, rememberComponent } from './component-files.ts';
-import { baseOfText, baseOfTexts, forgetRemoved, refusedWrite, remember, rememberWritten } from './known-files.ts';
+import {
+  baseOfText,
+  baseOfTexts,
+  forgetRemoved,
+  knows,
+  refusedWrite,
+  remember,
+  rememberWritten,
+} from './known-files.ts';
 import type { ToolServices } from './services.ts';
 import { summarizeSpec } from './spec-summary.ts';
 import { refused, tool } from './tool.ts';
@@ -124,7 +133,8 @@ export const writeComponent = tool({
     const texts = { tsx, css: style, stories: storyFile, template: template || undefined, schema: schema || undefined };
     await forgetRemoved(context, thing, () => services.readComponent(name));
     const base = baseOfTexts(context, thing, ['tsx', 'css', 'stories', 'template', 'schema']);
-    const saved = await services.writeComponentFiles({ name, ...texts, base });
+    const knownSpec = baseOfText(context, ['spec', name]);
+    const saved = await services.writeComponentFiles({ name, ...texts, base, knownSpec });
     if (!saved.ok) return refused(refusedWrite(context, thing, saved.clashes));
     const news = rememberWritten(context, thing, texts, saved.now);
     callbacks.onComponentWritten?.(name, tsx, css, stories);
@@ -192,10 +202,18 @@ export const recordComponentConformance = tool({
     ),
   },
   failure: 'Error recording conformance metadata: ',
-  run: async ({ name, component_id }, { services }) => {
+  run: async ({ name, component_id }, context) => {
+    const { services } = context;
     const { id } = await services.getPlatformConventions();
     const componentId = typeof component_id === 'string' ? component_id : undefined;
-    const { path } = await services.recordComponentConformance(id, name, componentId);
+    // A port may give the component another name than its spec has.
+    const knownSpec = baseOfText(context, ['spec', name]) || baseOfText(context, ['spec', componentId ?? name]);
+    if (knownSpec === '' && (await services.readComponent(name)).spec.trim() !== '') {
+      return refused(
+        `Error: you haven't read the spec of "${name}". Nothing was recorded. Read the component, and compare it with its spec first.`,
+      );
+    }
+    const { path } = await services.recordComponentConformance(id, name, componentId, knownSpec);
     return `Conformance metadata recorded for "${name}" at ${path}.`;
   },
 });
@@ -217,10 +235,15 @@ export const updateSpec = tool({
       const report = formatYamlProblems(`The spec for "${name}"`, problems);
       return refused(`${report}\nNothing was saved. Fix the YAML and call update_spec again.`);
     }
-    const saved = await services.writeSpec(name, yaml, baseOfText(context, ['spec', name]));
+    const base = baseOfText(context, ['spec', name]);
+    // A port under another name hands on its spec, which others may have changed by now: it would become a second one.
+    const spec = readYamlRecord(yaml);
+    const isHandedOn = base === '' && knows(context, 'spec', (known) => isSameValue(readYamlRecord(known), spec));
+    const saved = isHandedOn ? { ok: true as const } : await services.writeSpec(name, yaml, base);
     if (!saved.ok) return refused(`${refusedWrite(context, ['spec', name])}\n${saved.clashes.join('\n')}`);
     const inFile = saved.now ?? yaml;
-    remember(context, ['spec', name], inFile);
+    // What others have added the model hasn't seen.
+    remember(context, ['spec', name], yaml);
     callbacks.onSpecUpdated?.(name, inFile, saved.followedOn);
     const { guidance } = await services.readSystemGuidance().catch(() => ({ guidance: null }));
     return [

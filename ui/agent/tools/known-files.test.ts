@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { beforeEach, expect, it } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
+import { listAllPlatformComponents } from '../../../lib/components/platform-renderings.ts';
 import { executeTool } from './execute-tool.ts';
 import { standInServices } from './stand-in-services.ts';
 
@@ -96,6 +97,21 @@ it('adds its change to a spec that others have changed, unless they changed the 
   expect(await run('update_spec', { name: 'Button', yaml: merged.replace('Mine', 'Newer') })).toMatch(
     /^Error: somebody else has changed the spec .*\nThe intent was changed in the file too\. There it says: "Theirs"$/,
   );
+});
+
+it('says of no component that it has what others have added to its spec', async () => {
+  const standing = async () => (await listAllPlatformComponents(project.root)).react?.componentStatus;
+  expect(await run('record_component_conformance', { name: 'Button' })).toMatch(/^Error: you haven't read the spec/);
+  await run('read_component', { name: 'Button' });
+  await run('record_component_conformance', { name: 'Button' });
+  expect(await standing()).toMatchObject({ Button: { status: 'synced' } });
+  await project.lay({ [SPEC]: 'name: Button\nnote: theirs\n' });
+  await run('update_spec', { name: 'Button', yaml: 'name: Button\nnote: a\nstatus: stable\n' });
+  await run('record_component_conformance', { name: 'Button' });
+  expect(await standing()).toMatchObject({ Button: { status: 'stale' } });
+  // A port under another name hands on what it was given.
+  await run('update_spec', { name: 'VButton', yaml: 'name: Button\nnote: a\nstatus: stable\n' });
+  expect(await project.files('specs')).toEqual(['button.spec.yaml']);
 });
 
 it('changes only those tokens of a layer, and those members of a token, that it means to', async () => {

@@ -13,6 +13,11 @@ export function knownOf({ callbacks }: Remembering, thing: KnownThing): unknown 
   return callbacks.known?.get(keyOf(thing));
 }
 
+/** Whether the model has seen such a text of the kind, under any name. */
+export function knows({ callbacks }: Remembering, kind: KnownThing[0], isSought: (text: string) => boolean): boolean {
+  return [...(callbacks.known ?? [])].some(([key, text]) => key.startsWith(`${kind} `) && isSought(String(text)));
+}
+
 /** Without content, it isn't there any more. */
 export function remember({ callbacks }: Remembering, thing: KnownThing, content: unknown): void {
   if (content === null || content === undefined) callbacks.known?.delete(keyOf(thing));

@@ -15,6 +15,13 @@ interface StatusCellProps {
 }
 
 export function StatusCell({ summary, isRecording, disabled, onRecord, onReview, onApprove }: StatusCellProps) {
+  if (summary?.specProblem) {
+    return (
+      <span className="component-matrix__none" title={summary.specProblem}>
+        spec can’t be read
+      </span>
+    );
+  }
   const isAwaited = awaitingApproval(summary).length > 0;
   const status = summary?.status ?? 'unknown';
   const libraries = summary?.implementation?.libraries ?? [];

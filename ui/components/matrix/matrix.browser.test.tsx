@@ -90,6 +90,18 @@ test('a platform whose settings have a mistake takes no port, and hides no other
   expect(cells()).toEqual([['Button', 'Synceda, b +1', 'can’t be read']]);
 });
 
+test('a spec with a mistake is named once, and offers no work on it', async () => {
+  const specProblem = 'specs/button.spec.yaml has a mistake in line 2.';
+  const broken = (name: string) => {
+    const { componentStatus, ...platform } = listing(name, READY, { Button: 'stale' });
+    return { ...platform, componentStatus: { Button: { ...componentStatus.Button, specProblem } } };
+  };
+  answer = () => ({ platforms: { react: broken('React'), vue: broken('Vue') } });
+  show();
+  await expect.element(page.getByText(`${specProblem} Correct it, then press Refresh.`)).toBeVisible();
+  expect(cells()).toEqual([['Button', 'spec can’t be read', 'spec can’t be read']]);
+});
+
 test('the rows are one stop of the Tab key, and the arrows lead through them', async () => {
   const names = Array.from({ length: 210 }, (_, index) => [`Benachrichtigungseinstellung${index}`, 'unknown']);
   answer = () => ({

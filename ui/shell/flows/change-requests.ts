@@ -35,7 +35,7 @@ export function sendRequest(worded?: WordedRequest): void {
   requestWork(
     { prompt: words ?? text },
     () => {
-      void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, words));
+      void keepUnlessDone(written, generate(text, attachmentsToImageBlocks(images), undefined, { words }));
     },
     giveBack,
   );

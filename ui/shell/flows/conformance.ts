@@ -33,12 +33,14 @@ export function portComponent(request: PortRequest): void {
     const source = await readComponentFrom(sourcePlatformId, componentName);
     const order = buildPortPrompt(source, targetFramework);
     if (!order.ok) return showNotice(order.error);
-    const words = `Port “${componentName}” to this platform.`;
+    const sharedId = source.componentId || componentId;
     const work = {
       prompt: order.prompt,
-      words,
+      words: `Port “${componentName}” to this platform.`,
+      // The agent may give the component another name here.
+      specs: { [componentName]: source.spec, ...(sharedId && { [sharedId]: source.spec }) },
       platformId: targetPlatformId,
-      sharedId: source.componentId || componentId,
+      sharedId,
     };
     await startOnPlatform(targetPlatformId, () => void runPort(work));
   };
@@ -50,17 +52,19 @@ export function portComponent(request: PortRequest): void {
 interface Port {
   prompt: string;
   words: string;
+  specs: Record<string, string>;
   platformId: string;
   /** Links the two renderings, however they are named. */
   sharedId: string | undefined;
 }
 
-async function runPort({ prompt, words, platformId, sharedId }: Port): Promise<void> {
+async function runPort({ prompt, words, specs, platformId, sharedId }: Port): Promise<void> {
   resetStudio();
   // A run that was broken off may have left something else in hand than what it was to write.
-  if ((await generate(prompt, [], undefined, words)).how !== 'finished' || !sharedId) return;
+  if ((await generate(prompt, [], undefined, { words, specs })).how !== 'finished' || !sharedId) return;
   const { componentWritten, componentName } = artifact.get();
-  if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId).catch(() => {});
+  // Which spec it follows is written already: the project's may be another by now.
+  if (componentWritten) await recordComponentConformance(platformId, componentName, sharedId, '').catch(() => {});
 }
 
 /** Has the agent compare a component with the spec, where it lives, and let it catch up. */
@@ -70,13 +74,15 @@ export function reviewConformance({ componentName, platformId, model }: ReviewRe
     // Without one the spec alone has to do.
     const shown = model && readComponentFrom(model.platformId, model.componentName).catch(() => null);
     let request = '';
+    let specs = {};
     const read = async () => {
       const behind = await readComponentFrom(platformId, componentName);
       request = catchUpRequest(behind, (await shown) ?? null);
+      specs = { [componentName]: behind.spec };
       return snapshotOf({ name: componentName, kind: 'component' }, behind);
     };
     if (await openSnapshot(read)) {
-      await iterate(request, [], { words: `Bring “${componentName}” up to its spec.` });
+      await iterate(request, [], { words: `Bring “${componentName}” up to its spec.`, specs });
     }
   };
   requestWork({ prompt: `${componentName} ${platformId} conformance` }, () => {

@@ -24,7 +24,7 @@ export function startFromIntake(
     if (!request) return;
     const about = isChange ? await existing(subject).catch(() => undefined) : undefined;
     requestDraft.set({ images: [] });
-    const run = generate(request.text, attachmentsToImageBlocks(request.images), about, words);
+    const run = generate(request.text, attachmentsToImageBlocks(request.images), about, { words });
     await keepUnlessDone({ text: words, images, addition: ADDITION + text }, run);
   });
 }
