@@ -91,6 +91,19 @@ export function colorSchemeOf(name: string): string | undefined {
   return COLOR_SCHEME_MODES.find((scheme) => words.includes(scheme));
 }
 
+/** By mode, as its name tells. A mode such as "high-contrast" changes the default one, and keeps its scheme. */
+export function colorSchemes(modes: Pick<TokenModeAxis, 'contexts' | 'defaultContext'> | null): Map<string, string> {
+  const { contexts = [], defaultContext = '' } = modes ?? {};
+  const other = contexts.map(colorSchemeOf).find(Boolean);
+  const byDefault = colorSchemeOf(defaultContext) ?? COLOR_SCHEME_MODES.find((scheme) => other && scheme !== other);
+  return new Map(
+    contexts.flatMap((mode) => {
+      const scheme = colorSchemeOf(mode) ?? byDefault;
+      return scheme ? [[mode, scheme]] : [];
+    }),
+  );
+}
+
 /** `theme-1` reads as "Theme 1". */
 export function titleCase(id: string): string {
   return id

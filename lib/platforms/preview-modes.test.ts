@@ -33,7 +33,8 @@ test.each([
 });
 
 test('the previews of a project offer the modes that its settings name', async () => {
-  const preview = 'platforms/react/ds-lib/.storybook/preview.ts';
+  const storybook = 'platforms/react/ds-lib/.storybook';
+  const preview = `${storybook}/preview.ts`;
   const project = await freshProject({
     'corvalen.yml': { tokens: { modes: { contexts: ['light', 'dark'] } } },
     'platforms/platforms.json': { active: 'react', platforms: ['react', 'vue'] },
@@ -42,4 +43,9 @@ test('the previews of a project offer the modes that its settings name', async (
   });
   await followTokenModes(project.root);
   expect(await project.text(preview)).toContain("{ value: 'dark', title: 'Dark' }");
+  // A package that isn't there would fail the preview.
+  expect(await project.text(preview)).not.toContain('addon-docs');
+  await project.lay({ [`${storybook}/main.ts`]: "export default { addons: ['@storybook/addon-docs'] };" });
+  await followTokenModes(project.root);
+  expect(await project.text(preview)).toContain("import('@storybook/addon-docs')");
 });

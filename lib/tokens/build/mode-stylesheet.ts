@@ -1,4 +1,4 @@
-import { COLOR_SCHEME_MODES, colorSchemeOf, type TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { colorSchemes, type TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { modeMediaGuard, modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 
 export interface ModeStylesheet {
@@ -12,7 +12,7 @@ export interface ModeStylesheet {
  */
 export function composeModeStylesheet(layout: TokenLayout, base: string, modes: ModeStylesheet[]): string {
   const guard = modeMediaGuard(layout);
-  const schemes = colorSchemes(layout);
+  const schemes = colorSchemes(layout.modes);
   const schemeRule = (selector: string, scheme: string | undefined) =>
     scheme ? [`${selector} {`, `  color-scheme: ${scheme};`, '}', ''] : [];
   const built = modes.flatMap(({ mode, css }) => {
@@ -42,19 +42,6 @@ export function composeModeStylesheet(layout: TokenLayout, base: string, modes: 
     ...unchanged.flatMap((mode) => schemeRule(modeSelector(layout, mode), schemes.get(mode))),
     ...blocks,
   ].join('\n');
-}
-
-/** By mode, as its name tells. A mode such as "high-contrast" changes the default one, and keeps its scheme. */
-function colorSchemes({ modes }: TokenLayout): Map<string, string> {
-  const { contexts = [], defaultContext = '' } = modes ?? {};
-  const other = contexts.map(colorSchemeOf).find(Boolean);
-  const byDefault = colorSchemeOf(defaultContext) ?? COLOR_SCHEME_MODES.find((scheme) => other && scheme !== other);
-  return new Map(
-    contexts.flatMap((mode) => {
-      const scheme = colorSchemeOf(mode) ?? byDefault;
-      return scheme ? [[mode, scheme]] : [];
-    }),
-  );
 }
 
 /** What stands inside a stylesheet's single rule, its indentation kept. */
