@@ -118,6 +118,7 @@ test('edits over the bridge reach the browser in every brand, library and mode',
       'corvalen.yml': 'tokens: { cssPrefix: ds, modes: { contexts: [light, dark] } }',
       'tokens/brands.json': { active: 'default', brands: ['default', 'acme'] },
       'tokens/acme/semantic.tokens.json': { color: { primary: { $value: '{color.red}' } } },
+      'AGENTS.md': '<!-- corvalen:consumer-guidance:start -->\n<!-- corvalen:consumer-guidance:end -->\n',
     },
     ['react', 'vue'],
   );
@@ -128,6 +129,7 @@ test('edits over the bridge reach the browser in every brand, library and mode',
   const content = { color: { primary: { $value: '{color.blue.30}' } } };
   await invoke('writeTokenLayer', { layer: 'semantic', content, mode: 'dark' });
   expect(await invoke('rebuildTokens')).toEqual({ ok: true });
+  expect(await project.text('AGENTS.md')).toContain('- dark: `<html data-theme="dark">`');
   const css = await variables(project, 'vue');
   expect(css).toContain('\n  --ds-color-primary: var(--ds-color-blue-60);');
   const declaration = '--ds-color-primary: var(--ds-color-blue-30); /** Buttons * / links */';

@@ -8,7 +8,7 @@ import { noteBuilt, noteSaved } from '../lib/tokens/saved-tokens.ts';
 import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
 import { saveTokens } from '../lib/tokens/token-changes.ts';
 import { readTokenLayers, writeTokenLayer } from '../lib/tokens/token-documents.ts';
-import { inProject, ok, serve } from './serve.ts';
+import { changingProject, inProject, ok, serve } from './serve.ts';
 
 export const registerTokenHandlers = () =>
   serve(tokens, {
@@ -27,7 +27,7 @@ export const registerTokenHandlers = () =>
       noteSaved(projectRoot);
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
     }),
-    rebuildTokens: inProject(async (projectRoot) => {
+    rebuildTokens: changingProject(async (projectRoot) => {
       const { warning, leftOut } = await rebuildTokensAllPlatforms(projectRoot);
       noteBuilt(projectRoot);
       await followTokenModes(projectRoot);
