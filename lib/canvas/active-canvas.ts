@@ -3,7 +3,7 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { withoutSecrets } from '../permissions/previews.ts';
+import { previewEnvironment } from '../permissions/previews.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { spawnNode } from '../process/spawn-utils.ts';
@@ -21,10 +21,10 @@ export async function leaveOtherCanvases(platformsDir: string): Promise<void> {
 /** The canvas of the studio's window. */
 export function openCanvasServer(window: EventWindow): CanvasServer {
   const server = new CanvasServer({
-    spawnNode: (script, args, cwd) =>
+    spawnNode: (script, args, cwd, projectRoot) =>
       spawnNode([script, ...args], {
         cwd,
-        env: withoutSecrets({ ...process.env, FORCE_COLOR: '0' }),
+        env: previewEnvironment(projectRoot, { ...process.env, FORCE_COLOR: '0' }),
         stdio: ['ignore', 'pipe', 'pipe'],
       }),
     readConventions,

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { join, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -31,7 +31,7 @@ const STOPPED: CanvasServerState = {
 
 export interface CanvasServerOptions {
   /** Starts a script in a folder, with its output readable. */
-  spawnNode(script: string, args: string[], cwd: string): ChildProcess;
+  spawnNode(script: string, args: string[], cwd: string, projectRoot: string): ChildProcess;
   readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions>;
   templatesDir: string;
   /** Gets the whole state after every change. */
@@ -115,7 +115,8 @@ export class CanvasServer {
         const port = await chooseCanvasPort(conventions);
         const args = ['--config', join(runtimeDir, 'vite.config.mjs'), '--port', String(port), '--strictPort'];
         // Tailwind and many settings go by the folder that a tool was started in.
-        const child = this.#options.spawnNode(join(viteDir, 'bin', 'vite.js'), args, home);
+        const script = join(viteDir, 'bin', 'vite.js');
+        const child = this.#options.spawnNode(script, args, home, dirname(resolve(platformsDir)));
         url = await this.#serve(child, port, overtaken);
       }
       if (url) this.#change({ status: 'running', url });

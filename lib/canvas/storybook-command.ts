@@ -5,7 +5,7 @@ import { satisfies, validRange } from 'semver';
 import { NODE_UNFIT } from '../../common/canvas/storybook.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import { withoutSecrets } from '../permissions/previews.ts';
+import { previewEnvironment } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
 import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
@@ -14,8 +14,13 @@ import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
 const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', CORVALEN_STUDIO: '1' };
 
 /** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
-export function spawnStorybook(cwd: string, port: number, declaredCommand: string | null): ChildProcess {
-  const env = withoutSecrets({ ...process.env, ...ENVIRONMENT });
+export function spawnStorybook(
+  projectRoot: string,
+  cwd: string,
+  port: number,
+  declaredCommand: string | null,
+): ChildProcess {
+  const env = previewEnvironment(projectRoot, { ...process.env, ...ENVIRONMENT });
   const stdio = ['ignore' as const, 'pipe' as const, 'pipe' as const];
   if (declaredCommand === null) {
     return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {

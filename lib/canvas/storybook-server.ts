@@ -39,6 +39,7 @@ interface Served {
 }
 
 interface StartOptions {
+  projectRoot: string;
   declaredCommand: string | null;
   /** Where the project says how it starts. */
   settings: string;
@@ -161,7 +162,7 @@ class StorybookServer {
         `"${declaredCommand}" was not started, since it is not approved on this machine (\`storybook.startCommand\` in ${settings}). Press Restart to be asked about it.`,
       );
     }
-    await this.#spawn(cwd, port, { declaredCommand, settings, mayMove: mayMoveStorybook(conventions) });
+    await this.#spawn(cwd, port, { projectRoot, declaredCommand, settings, mayMove: mayMoveStorybook(conventions) });
   }
 
   async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {
@@ -178,7 +179,7 @@ class StorybookServer {
   async #spawn(cwd: string, port: number, start: StartOptions): Promise<void> {
     const { declaredCommand, settings, mayMove } = start;
     try {
-      const child = spawnStorybook(cwd, port, declaredCommand);
+      const child = spawnStorybook(start.projectRoot, cwd, port, declaredCommand);
       this.#child = child;
       this.#followOutput(child, port, start);
       child.once('close', async (code) => {

@@ -12,8 +12,8 @@ import { renderingFiles } from '../components/rendering-files.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
-import type { PlatformContext } from '../layout/platform-context.ts';
-import { withoutSecrets } from '../permissions/previews.ts';
+import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
+import { previewEnvironment } from '../permissions/previews.ts';
 import {
   CORVALEN_A11Y_AUDIT_ENV,
   CORVALEN_TEST_BROWSER_ENV,
@@ -60,7 +60,7 @@ export async function runStorybookTests(
       timeout: TIME_LIMIT_MS,
       maxBuffer: MOST_OUTPUT,
       ...(signal && { signal }),
-      env: withoutSecrets({
+      env: previewEnvironment(projectOf(platform), {
         ...process.env,
         ...INSTALLED_ONLY,
         FORCE_COLOR: '0',

@@ -29,6 +29,9 @@ export interface PlatformContext {
   conventionsProblem: string | null;
 }
 
+/** The root of the platform's project. */
+export const projectOf = ({ root }: Pick<PlatformContext, 'root'>) => dirname(dirname(root));
+
 /** Fails when the file is missing, or with the line that doesn't parse. One that holds no mapping declares nothing. */
 export async function readPlatformYaml(
   platformsDir: string,

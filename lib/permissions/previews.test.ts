@@ -2,7 +2,7 @@ import { symlink } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
 import { execNode } from '../process/spawn-utils.ts';
-import { withoutSecrets } from './previews.ts';
+import { previewEnvironment } from './previews.ts';
 
 const SECRET = 'sk-of-the-designer';
 
@@ -20,6 +20,11 @@ const SERVE = `
   }
   console.log(JSON.stringify(answers));
   process.exit();`;
+
+async function served(cwd: string, addresses: string[], env: NodeJS.ProcessEnv): Promise<Record<string, string>> {
+  const args = ['--input-type=module', '--eval', SERVE, import.meta.resolve('vite'), ...addresses];
+  return JSON.parse((await execNode(args, { cwd, env })).stdout);
+}
 
 test('a preview hands no file with passwords or keys to its page, however that asks for it', async () => {
   const home = await freshHome({ '.cloud/credentials': SECRET });
@@ -49,12 +54,61 @@ test('a preview hands no file with passwords or keys to its page, however that a
   ];
   const open = { '/public.pem?import&raw': 'for everybody', '/name.js': 'Northwind' };
   const addresses = [...closed, ...Object.keys(open)];
-  const { stdout } = await execNode(
-    ['--input-type=module', '--eval', SERVE, import.meta.resolve('vite'), ...addresses],
-    { cwd: project.root, env: withoutSecrets(process.env) },
-  );
-  const answers: Record<string, string> = JSON.parse(stdout);
+  const answers = await served(project.root, addresses, previewEnvironment(project.root, process.env));
   expect(closed.filter((path) => answers[path]?.includes(SECRET))).toEqual([]);
+  for (const [path, text] of Object.entries(open)) expect(answers[path]).toContain(text);
+});
+
+test('a page gets files from the project, what belongs to it and its packages, and no other', async () => {
+  const home = await freshHome({
+    'offer.txt': SECRET,
+    'offer.css': `.a { content: '${SECRET}' }`,
+    'package.json': { name: 'of the user', browserslist: 'defaults' },
+    'named/text.txt': 'named',
+    'elsewhere/icons/package.json': { name: 'icons' },
+    'elsewhere/icons/text.txt': 'linked',
+    'work/.git/HEAD': '',
+    'work/texts/text.txt': 'neighbour',
+    'work/node_modules/font/text.txt': 'package',
+    'work/ui/vite.config.js': `
+      import { readFileSync, writeFileSync } from 'node:fs';
+      import { tmpdir } from 'node:os';
+      const allow = ['.', '../../named'];
+      const read = (id, file) => id.endsWith('own.js') && 'export default ' + JSON.stringify(readFileSync(file, 'utf8'));
+      const temporary = tmpdir() + '/of-a-tool-' + process.pid;
+      writeFileSync(temporary, 'temporary');
+      export default {
+        server: { fs: { allow } },
+        plugins: [{ name: 'reads', load: (id) => read(id, '../../package.json') && read(id, temporary) }],
+      };`,
+    'work/ui/own.js': '',
+    'work/ui/import.css': "@import '../../offer.css';",
+  });
+  await symlink(home.at('elsewhere/icons'), home.at('work/node_modules/icons'));
+  const outside = (path: string) => `/@fs${home.at(path)}?import&raw`;
+  const closed = [
+    outside('offer.txt'),
+    '/@fs/proc/self/environ?import&raw',
+    `/@fs${home.at('offer.txt')}`,
+    `/@fs${home.at('offer.css')}?import&inline`,
+    '/import.css?import&inline',
+  ];
+  const open = {
+    [outside('work/texts/text.txt')]: 'neighbour',
+    [outside('elsewhere/icons/text.txt')]: 'linked',
+    [outside('work/node_modules/font/text.txt')]: 'package',
+    [outside('named/text.txt')]: 'named',
+    '/own.js': 'temporary',
+  };
+  const env = previewEnvironment(home.at('work/ui'), { ...process.env, OF_THE_SHELL: SECRET });
+  const answers = await served(
+    home.at('work/ui'),
+    [...closed, '/__open-in-editor?file=own.js', ...Object.keys(open)],
+    env,
+  );
+  expect(closed.filter((path) => answers[path]?.includes(SECRET))).toEqual([]);
+  expect(answers[closed[0] ?? '']).toContain(`${home.at('offer.txt')} lies outside of the project`);
+  expect(answers['/__open-in-editor?file=own.js']).toContain('lets no page open an editor');
   for (const [path, text] of Object.entries(open)) expect(answers[path]).toContain(text);
 });
 
@@ -74,6 +128,7 @@ test('nor does a page that is built, whose bundler reads files by itself', async
     'module.js': "import * as all from './.dev.vars'; console.log(all);",
     'worker.js': "import Worker from './.dev.vars?worker&inline'; new Worker();",
     'home.js': `import key from ${JSON.stringify(home.at('.cloud/key.json'))}; console.log(key);`,
+    'asset.js': `import key from ${JSON.stringify(home.at('.cloud/key.json?inline'))}; console.log(key);`,
   };
   const project = await freshProject({
     ...closed,
@@ -83,7 +138,7 @@ test('nor does a page that is built, whose bundler reads files by itself', async
   });
   const { stdout } = await execNode(
     ['--input-type=module', '--eval', BUILD, import.meta.resolve('vite'), ...Object.keys(closed), 'open.js'],
-    { cwd: project.root, env: withoutSecrets(process.env) },
+    { cwd: project.root, env: previewEnvironment(project.root, process.env) },
   );
   const answers: Record<string, string> = JSON.parse(stdout);
   for (const entry of Object.keys(closed)) expect(answers[entry]).toContain('so no preview shows it');
@@ -98,6 +153,6 @@ test('a story that Storybook has Vitest run can write no file', async () => {
     process.exit();`;
   const { root } = await freshProject();
   const args = ['--input-type=module', '--eval', start, import.meta.resolve('vitest/node')];
-  const { stdout } = await execNode(args, { cwd: root, env: withoutSecrets(process.env) });
+  const { stdout } = await execNode(args, { cwd: root, env: previewEnvironment(root, process.env) });
   expect(JSON.parse(stdout)).toMatchObject({ allowWrite: false, allowExec: false });
 });

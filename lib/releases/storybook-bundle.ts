@@ -11,7 +11,7 @@ import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { withoutSecrets } from '../permissions/previews.ts';
+import { previewEnvironment } from '../permissions/previews.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
 import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
@@ -57,7 +57,12 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
-    env: withoutSecrets({ ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1' }),
+    env: previewEnvironment(projectRoot, {
+      ...process.env,
+      ...INSTALLED_ONLY,
+      FORCE_COLOR: '0',
+      STORYBOOK_DISABLE_TELEMETRY: '1',
+    }),
   }).catch((error) => {
     if (error instanceof ProcessFailure && typeof error.code === 'number') {
       error.message = `Storybook could not be built. ${failureReason([plainText(error.stderr + error.stdout)])}`;

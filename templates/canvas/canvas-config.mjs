@@ -61,6 +61,20 @@ export async function createCanvasConfig(env, options) {
     describingOnlyLibrary(plugin, ownFolder),
   );
   const { envPrefix = 'VITE_' } = kept;
+  const shownFolders = [
+    runtimeDir,
+    dsLibDir,
+    home,
+    storybookConfigDir,
+    ...found.specifiers.map(({ directory }) => directory),
+    ...staticFiles.map(({ path }) => path),
+    vite.searchForWorkspaceRoot(home),
+    ...(server?.fs?.allow ?? []).map((folder) => resolve(home, folder)),
+  ];
+  /** @type {{ show(folders: string[]): void } | undefined} */
+  const guard = Reflect.get(globalThis, Symbol.for('corvalen.preview-guard'));
+  // It keeps stories from importing what lies elsewhere, which Vite itself allows.
+  guard?.show(shownFolders);
   return vite.mergeConfig(kept, {
     // As for the library's own Vite and Storybook: plugins look for their settings there, and imports may begin with "/".
     root: home,
@@ -99,15 +113,7 @@ export async function createCanvasConfig(env, options) {
       // By the time the page asks for it, it is compiled.
       warmup: { clientFiles: [join(runtimeDir, 'src', 'main.ts'), ...(previewFile ? [previewFile] : [])] },
       fs: {
-        allow: [
-          runtimeDir,
-          dsLibDir,
-          home,
-          storybookConfigDir,
-          ...found.specifiers.map(({ directory }) => directory),
-          ...staticFiles.map(({ path }) => path),
-          vite.searchForWorkspaceRoot(home),
-        ],
+        allow: shownFolders,
         // A story could read them and send them away. What follows the studio's own are Vite's, newest version.
         deny: [...options.secretFiles, '.yarnrc.yml', '*.{crt,pem,key,p12,pfx,cer,der}', '**/.git/**'],
       },

@@ -7,8 +7,8 @@ import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { readJson, writeJson } from '../../files/json-file.ts';
-import type { PlatformContext } from '../../layout/platform-context.ts';
-import { withoutSecrets } from '../../permissions/previews.ts';
+import { type PlatformContext, projectOf } from '../../layout/platform-context.ts';
+import { previewEnvironment } from '../../permissions/previews.ts';
 import {
   declarationTsconfig,
   globalNameFor,
@@ -65,7 +65,7 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
-    env: withoutSecrets({ ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0' }),
+    env: previewEnvironment(projectOf(platform), { ...process.env, ...INSTALLED_ONLY, FORCE_COLOR: '0' }),
     signal,
   };
 
