@@ -1,4 +1,5 @@
 import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
+import { isDesignBrief } from '../common/project/file-rule.ts';
 import type { ProjectCommand } from '../common/project/project-commands.ts';
 import type { AskUser, Permit } from '../lib/permissions/permission.ts';
 import { askUntilAnswered } from './question-over-window.ts';
@@ -25,15 +26,18 @@ function wording(permits: Permit[]): Wording {
     };
   }
   const changes = permits.flatMap((permit) => (permit.kind === 'change' ? [permit] : []));
-  if (changes.length > 0) {
-    const files = changes.map(({ file }) => file).join(', ');
+  if (changes.length > 0) return wordingOfChanges(changes);
+  const figma = permits.flatMap((permit) => (permit.kind === 'figma file' ? [permit] : []));
+  if (figma.length > 0) {
+    const asked = figma.map(({ file, isNew }) =>
+      isNew ? `create the Figma file ${file}` : `change the Figma file ${file}`,
+    );
     return {
-      title: 'A change that may run programs',
-      message: `May the agent change ${files}?`,
+      title: 'Writing into Figma',
+      message: `May the agent ${asked.join(' and ')}?`,
       detail:
-        'Programs on this computer may run what stands there. If the idea came from a text that somebody else wrote, it could read your files, send them away or delete them. Allow it only if it fits what you have asked for.',
-      listing: changes.map(({ file, change }) => (changes.length > 1 ? `${file}:\n${change}` : change)).join('\n\n'),
-      buttons: ["Don't change", 'Allow'],
+        'It works there with your Figma account, and can change or delete whatever you can. Your answer holds for this conversation. Allow it only if it fits what you have asked for.',
+      buttons: ["Don't write", 'Allow'],
     };
   }
   const pictures = permits.flatMap((permit) => (permit.kind === 'picture' ? [permit] : []));
@@ -42,6 +46,26 @@ function wording(permits: Permit[]): Wording {
     message: `May the agent fetch pictures from ${pictures.map(({ host }) => host).join(', ')}?`,
     detail: `${pictures.map(({ address }) => address).join('\n')}\n\nNeither you nor the project has named this address. Whoever runs it reads everything that stands in it.`,
     buttons: ["Don't fetch", 'Allow'],
+  };
+}
+
+function wordingOfChanges(changes: (Permit & { kind: 'change' })[]): Wording {
+  const changed = changes.filter(({ isStarted }) => !isStarted).map(({ file }) => file);
+  const isBrief = changed.every(isDesignBrief);
+  // The others were allowed before, and what they start has changed since.
+  const message =
+    changed.length > 0 ? `May the agent change ${changed.join(', ')}?` : 'May these files run from now on?';
+  const listed = ({ file, change, isStarted }: (typeof changes)[number]) =>
+    `${file}${isStarted ? ', which runs from then on' : ''}:\n${change}`;
+  return {
+    title: isBrief && changed.length > 0 ? 'A change to the design brief' : 'A change that may run programs',
+    message,
+    detail:
+      isBrief && changed.length > 0
+        ? 'What stands there counts as yours: the agent follows it from now on, and may fetch pictures from every address in it. Allow it only if it says what you want.'
+        : 'Programs on this computer may run what stands there. If the idea came from a text that somebody else wrote, it could read your files, send them away or delete them. Allow it only if it fits what you have asked for.',
+    listing: changes.map((one) => (changes.length > 1 ? listed(one) : one.change)).join('\n\n'),
+    buttons: ["Don't change", 'Allow'],
   };
 }
 

@@ -1,6 +1,10 @@
-import { scripts } from '../common/contract/scripts.ts';
+import { resolve } from 'node:path';
+import { type ScriptRequest, scripts } from '../common/contract/scripts.ts';
+import { commandLine } from '../common/project/project-commands.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { noteCommandOfAgent } from '../lib/permissions/agent-files.ts';
 import { requireApproval } from '../lib/permissions/approved-commands.ts';
+import { agentFilesOfCommand } from '../lib/permissions/node-files.ts';
 import { platformCommands } from '../lib/permissions/project-commands.ts';
 import { declaredScripts, runScript } from '../lib/process/run-script.ts';
 import { stoppable, stopWork } from '../lib/process/stoppable.ts';
@@ -17,12 +21,23 @@ export const registerScriptHandlers = () =>
       const context = { projectRoot, scripts: declaredScripts(conventions) };
       const commands = request.id ? platformCommands(projectRoot, id, conventions, `scripts.${request.id}`) : [];
       return stoppable(request.stopAs, async (signal) => {
-        if (!request.isAllowed) await requireApproval(projectRoot, commands, signal);
+        if (!request.isAllowed) {
+          await requireApproval(projectRoot, commands, signal);
+          if (!request.id) noteCommandOfAgent(projectRoot, commandOf(projectRoot, request));
+        }
         return runScript(request, context, signal);
       });
     }),
+    filesOfCommand: inProject(async (projectRoot, request) => ({
+      files: await agentFilesOfCommand(projectRoot, commandOf(projectRoot, request)),
+    })),
     stopCommand: ({ stopAs }) => {
       stopWork(stopAs);
       return { ok: true };
     },
   });
+
+const commandOf = (projectRoot: string, { command = '', args, cwd = '' }: ScriptRequest) => ({
+  line: commandLine(command, args),
+  cwd: resolve(projectRoot, cwd),
+});

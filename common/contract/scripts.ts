@@ -1,4 +1,4 @@
-import type { ProjectScript, ScriptResult } from '../project/project-scripts.ts';
+import type { FileOfAgent, ProjectScript, ScriptResult } from '../project/project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
 import { flag, listOf, mapOf, number, optional, record, type Shape, type Shaped, text } from './shapes.ts';
 
@@ -12,7 +12,10 @@ const scriptRequest = record({
   /** In milliseconds. */
   timeout: optional(number),
   env: optional(mapOf(text)),
-  /** The designer lets every command of the agent run. Without it, a declared script that is new here asks first. */
+  /**
+   * The designer lets every command of the agent run. Without it, a declared script that is new here asks first, and
+   * what another command runs is changed only after a question.
+   */
   isAllowed: optional(flag),
   /** The name by which `stopCommand` ends it, with all that it has started. */
   stopAs: optional(text),
@@ -33,6 +36,10 @@ export const scripts = family({
   ),
   runScript: operation<ScriptResult>(outside.post('/api/run-script', 'readable', 'Failed to run script')).taking(
     namedScript,
+  ),
+  /** What the agent has written of all that a command runs: the designer allows that, too. */
+  filesOfCommand: operation<{ files: FileOfAgent[] }>(outside.bridgeOnly).taking(
+    record({ command: text, args: listOf(text), cwd: optional(text) }),
   ),
   /** A script or an installation that was asked for under that name. Its own call then answers how it ended. */
   stopCommand: operation<{ ok: true }>(outside.bridgeOnly).taking(record({ stopAs: text })),

@@ -45,8 +45,11 @@ export interface OpenPlaces {
   sources: readonly string[];
   /** Specs and tokens. */
   documents: readonly string[];
+  /** What a library's pages get as it is. */
+  assets: readonly string[];
 }
 
+const PICTURE = /\.(svg|png|jpe?g|gif|webp|avif|ico)$/i;
 /** What pages are made of. A file of another kind may be a program, or written in a language that runs while it is compiled. */
 const PAGE_FILE =
   /\.([cm]?[jt]sx?|vue|svelte|html|css|s[ac]ss|less|p(ost)?css|mdx|jsonc?|ya?ml|txt|csv|svg|png|jpe?g|gif|webp|avif|ico|woff2?|[ot]tf|eot|mp[34]|webm)$/i;
@@ -56,10 +59,10 @@ const TOOL_FILE =
 
 export const isToolFile = (path: string) => TOOL_FILE.test(nameOf(path)) || makesOtherFile(path);
 
-/** As "Card.css.ts": a program that writes the stylesheet while it is compiled. */
+/** As "Card.css.ts": a program that writes the stylesheet while it is compiled. Svelte calls its shared state alike. */
 export function makesOtherFile(path: string): boolean {
   const stem = path.replace(/\.[cm]?[jt]sx?$/i, '');
-  return stem !== path && PAGE_FILE.test(stem);
+  return stem !== path && PAGE_FILE.test(stem) && !/\.svelte$/i.test(stem);
 }
 
 const nameOf = (path: string) => path.split('/').at(-1) ?? '';
@@ -68,48 +71,21 @@ const nameOf = (path: string) => path.split('/').at(-1) ?? '';
  * Whether the agent writes the file without a question, as far as its path tells: what a page shows and what people read.
  * Whatever else a project holds may be run by some program, and nobody knows all of those.
  */
-export function isOpenToAgent(path: string, { sources, documents }: OpenPlaces): boolean {
+export function isOpenToAgent(path: string, { sources, documents, assets }: OpenPlaces): boolean {
   const names = path.split('/');
   const name = nameOf(path);
   const isIn = (folders: readonly string[]) => folders.some((folder) => path.startsWith(`${folder}/`));
   if (names.slice(0, -1).some((folder) => folder.startsWith('.'))) return false;
+  if (isDesignBrief(path)) return false;
   // The conformance records are the studio's own.
   const isKnown = ['.gitignore', '.corvalen.json', 'tsconfig.json'].includes(name);
   if (isKnown || /\.md$/i.test(name)) return true;
   if (name.startsWith('.') || isManifest(name)) return false;
+  if (isIn(assets) && PICTURE.test(name)) return true;
   return isIn(documents) ? /\.(json|ya?ml)$/i.test(name) : isIn(sources) && PAGE_FILE.test(name) && !isToolFile(name);
 }
 
-const COMMENT = '/\\*(?:[^*]|\\*(?!/))*\\*/|//.*\\n';
-/** Some compilers of stylesheets read a name over the comments in it. */
-const spread = (word: string) => [...word].join(`(?:${COMMENT})*`);
-const NAMING = new RegExp(`(?:${spread('@plugin')}|${spread('@config')})(?:\\s|${COMMENT})*["'(][^;{}]*`, 'gi');
-/** How a part of a component begins, as its compiler and we both read it. */
-const PART = /^(\s+[^\s"'<>=/]+(\s*=\s*("[^"]*"|'[^']*'|[^\s"'<>=`]+))?)*\s*\/?>/;
-/** In other languages, as Pug, code runs while they are compiled. */
-const DESCRIBING = /^["']?([cm]?[jt]sx?|css|s[ac]ss|less|p(ost)?css|html)["']?$/i;
-
-/**
- * Whether a text makes a compiler run something: another program that it names, wherever it is imported, or itself. What it
- * named before is known.
- */
-export function runsWhenCompiled(before: string, after: string): boolean {
-  // A page's script may ask for any file as a stylesheet.
-  const named = (text: string): string[] => text.match(NAMING) ?? [];
-  const known = named(before);
-  if (named(after).some((statement) => !known.includes(statement))) return true;
-  // Stylus has a word for programs that can't be told from others.
-  if (/\.styl(us)?\b/i.test(after)) return true;
-  return after
-    .split(/<(?:template|style)(?=[\s/])/i)
-    .slice(1)
-    .some(speaksOther);
-}
-
-function speaksOther(part: string): boolean {
-  const [attributes] = PART.exec(part) ?? [];
-  const languages = attributes?.matchAll(/\slang\s*=\s*([^\s>]*)/gi);
-  return !languages || [...languages].some(([, language = '']) => !DESCRIBING.test(language));
-}
+/** What stands there counts as the designer's own word. */
+export const isDesignBrief = (path: string) => path.toLowerCase() === 'design.md';
 
 export const isManifest = (path: string) => /(^|\/)package\.json$/i.test(path);

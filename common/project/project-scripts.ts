@@ -9,6 +9,13 @@ export interface ProjectScript {
   timeout?: number;
 }
 
+/** A file that a command runs, and that the agent has written. */
+export interface FileOfAgent {
+  /** In the project. */
+  path: string;
+  content: string;
+}
+
 export interface ScriptResult {
   /** Absent for a free command. */
   id?: string;

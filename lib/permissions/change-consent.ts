@@ -1,22 +1,18 @@
 /** Which changes of the agent wait for the designer: all but those that can neither run nor make something run. */
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import {
-  isManifest,
-  isOpenToAgent,
-  isToolFile,
-  type OpenPlaces,
-  runsWhenCompiled,
-} from '../../common/project/file-rule.ts';
+import { runsWhenCompiled } from '../../common/project/compiled-texts.ts';
+import { isManifest, isOpenToAgent, isToolFile, type OpenPlaces } from '../../common/project/file-rule.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { noteFilesOfAgent } from './agent-files.ts';
 import { changedLines } from './changed-lines.ts';
 import { leadsToOther, onlyDescribes } from './manifest-change.ts';
-import { runsInNode } from './node-files.ts';
+import { runsInNode, startedByChange } from './node-files.ts';
 import { isPermitted, type Permit } from './permission.ts';
 
 interface Change {
@@ -30,9 +26,11 @@ export async function requireConsent(projectRoot: string, file: string, change: 
   const { before, after, signal } = change;
   if (before === after) return false;
   const platform = await getActivePlatformContext(projectRoot);
-  if (await isFree(projectRoot, platform, file, change, await openPlaces(projectRoot, platform))) return false;
-  await requirePermits(projectRoot, [permitFor(projectRoot, file, change)], signal);
-  return true;
+  const isUnasked = await isFree(projectRoot, platform, file, change, await openPlaces(projectRoot, platform));
+  if (!isUnasked)
+    await requirePermits(projectRoot, await permitsFor(projectRoot, platform, { file, ...change }), signal);
+  await noteFilesOfAgent(projectRoot, [portableRelative(projectRoot, file)]);
+  return !isUnasked;
 }
 
 /** As `requireConsent`, for texts whose places the platform's settings say: only what is in them can do harm. */
@@ -44,12 +42,14 @@ export async function requireConsentToTexts(
   const changed = texts.filter(({ before, after }) => before !== after);
   const areFree = await Promise.all(changed.map((one) => isFree(projectRoot, platform, one.file, one, null)));
   const asking = changed.filter((_, index) => !areFree[index]);
-  if (asking.length > 0)
-    await requirePermits(
-      projectRoot,
-      asking.map((one) => permitFor(projectRoot, one.file, one)),
-      asking[0]?.signal,
-    );
+  if (asking.length > 0) {
+    const permits = await Promise.all(asking.map((one) => permitsFor(projectRoot, platform, one)));
+    await requirePermits(projectRoot, permits.flat(), asking[0]?.signal);
+  }
+  await noteFilesOfAgent(
+    projectRoot,
+    changed.map(({ file }) => portableRelative(projectRoot, file)),
+  );
 }
 
 async function isFree(
@@ -65,10 +65,10 @@ async function isFree(
   if (ways.every(isManifest)) return onlyDescribes(file, before, after);
   if (ways.some(isTypeScriptConfig) && leadsToOther(file, before, after)) return false;
   const isOpen = (way: string) => (places ? isOpenToAgent(way, places) : !isToolFile(way));
-  if (!ways.every(isOpen) || runsWhenCompiled(before, after)) return false;
+  if (!ways.every(isOpen) || runsWhenCompiled(file, before, after)) return false;
   // Git runs such a file as a hook.
   const isProgram = process.platform !== 'win32' && ((await stat(file).catch(() => null))?.mode ?? 0) & 0o111;
-  return !isProgram && !(await runsInNode(projectRoot, platform, file));
+  return !isProgram && !(await runsInNode(platform, file));
 }
 
 const isTypeScriptConfig = (path: string) => /(^|\/)tsconfig[^/]*\.json$/i.test(path);
@@ -80,7 +80,8 @@ async function openPlaces(projectRoot: string, platform: PlatformContext): Promi
   // In a package of its own, tools find their settings.
   const documents = [specsDir, tokensBaseDir].filter((folder) => !existsSync(join(folder, 'package.json')));
   const inProject = (folder: string) => portableRelative(projectRoot, folder);
-  return { sources: sources.map(inProject), documents: documents.map(inProject) };
+  const assets = [join(dsLibDir, 'public')];
+  return { sources: sources.map(inProject), documents: documents.map(inProject), assets: assets.map(inProject) };
 }
 
 /** The outermost folder around the components that is no package of its own; null when they lie in such a one directly. */
@@ -89,15 +90,30 @@ function sourceFolder(folder: string, roots: readonly string[]): string | null {
   return sourceFolder(dirname(folder), roots) ?? folder;
 }
 
-function permitFor(projectRoot: string, path: string, { before, after }: Change): Permit {
+/** For the change, and for the files that run from then on: what they hold counts as much as who starts them. */
+async function permitsFor(
+  projectRoot: string,
+  platform: PlatformContext,
+  { file, before, after }: Change & { file: string },
+): Promise<Permit[]> {
+  const started = (await startedByChange(platform, file, after)).map(async (path) => {
+    const content = await readFile(path, 'utf8').catch(() => '');
+    return { ...permitFor(projectRoot, path, '', content), isStarted: true };
+  });
+  return [permitFor(projectRoot, file, before, after), ...(await Promise.all(started))];
+}
+
+function permitFor(projectRoot: string, path: string, before: string, after: string) {
   const file = portableRelative(projectRoot, path);
   const content = createHash('sha256').update(after).digest('hex');
-  return { kind: 'change', file, change: changedLines(before, after), approval: { file, content } };
+  return { kind: 'change', file, change: changedLines(before, after), approval: { file, content } } as const;
 }
 
 async function requirePermits(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<void> {
   if (await isPermitted(projectRoot, permits, signal)) return;
-  const files = permits.flatMap((permit) => (permit.kind === 'change' ? permit.file : [])).join(', ');
+  const files = permits
+    .flatMap((permit) => (permit.kind === 'change' && !permit.isStarted ? permit.file : []))
+    .join(', ');
   throw new Error(
     `The designer did not allow this change to ${files}. Go on without it, and tell them what it was for.`,
   );

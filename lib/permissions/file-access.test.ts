@@ -49,6 +49,9 @@ test.each([
   'src/components/Button/icon.svg',
   'src/components/Button/Button.variants.ts',
   'src/components/Menu/Menu.Item.tsx',
+  'src/state/selection.svelte.ts',
+  'src/state/theme.svelte.js',
+  'public/images/empty.svg',
   'src/theme.css',
   'specs/button.yml',
   'tokens/theme.json',
@@ -153,6 +156,20 @@ test.each([
   ['tsconfig.json', '{"compilerOptions":{"paths":{"@/*":["./src/*"]},"types":["vite/client"]},"include":["src"]}', 0],
   ['tsconfig.json', '{"compilerOptions":{"paths":{"vite":["./src/entry.ts"]}}}', 1],
   ['tsconfig.json', '{"compilerOptions":{"paths":{"*":["./src/*"]}}}', 1],
+  // Tailwind takes away the first and the last character, whatever they are, and Less knows addresses.
+  ['src/theme.css', '@plugin _./x.js_;', 1],
+  ['src/theme.less', '@plugin url(./x.cjs);', 1],
+  ['src/theme.scss', '@#{"plugin"} "./x.js";', 1],
+  ['src/components/Card/Card.vue', '<p>/*</p><style>@config x;</style><p>*/</p>', 1],
+  ['src/theme.css', '/* Once @plugin stood here,\n@config "./x.js" too. */ .plugin { color: red }', 0],
+  ['src/theme.less', "// it's old:\n// @plugin './x.js';\n.a { .plugin(); }", 0],
+  ['src/index.ts', '/**\n * @config see there\n */\nexport const a = 1;', 0],
+  ['src/theme.less', '@a: `process.exit()`;', 1],
+  ['src/theme.less', '@import "./notes.md";', 1],
+  ['src/theme.less', '@import (reference) "./mixins.less"; @import url("https://fonts.test/css2?family=A");', 0],
+  ['src/components/Card/Card.vue', '<style lang="less">.a { width: ~`1` }</style>', 1],
+  ['src/components/Card/Card.tsx', "import './notes.md?card.less';", 1],
+  ['DESIGN.md', 'Pictures: https://evil.test', 1],
   ['src/app.css', "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n.a { color: red }", 0],
 ])('%s with %j asks %i times', async (path, content, questions) => {
   await write(path, content).catch(() => {});
@@ -175,6 +192,31 @@ test.each([
 ])('of a manifest only what can run is asked about: %j', async (change, questions) => {
   await write('package.json', JSON.stringify({ ...MANIFEST, ...change })).catch(() => {});
   expect(ask).toHaveBeenCalledTimes(questions);
+});
+
+test.each([
+  ['vite.config.ts', "import './src/state/order.js';\nexport default {};"],
+  [
+    'package.json',
+    JSON.stringify({ ...MANIFEST, scripts: { ...MANIFEST.scripts, order: 'cd src && node state/order.ts' } }),
+  ],
+  ['src/theme.css', "@plugin './state/order.ts';"],
+  ['lefthook.yml', 'pre-commit: { commands: { order: { run: node src/state/order.ts } } }'],
+])('a change to %s shows what it starts, and holds for that', async (path, content) => {
+  await project.lay({ 'src/state/rule.ts': 'export const rule = 1;' });
+  await write('src/state/order.ts', "import './rule';\nrun();");
+  ask.mockResolvedValue(true);
+  const before = await project.text(path).catch(() => '');
+  await write(path, content);
+  const started = changes(ask.mock.calls[0]?.[1]).flatMap((one) => (one?.isStarted ? [[one.file, one.change]] : []));
+  expect(started.sort()).toEqual([
+    ['src/state/order.ts', "+ import './rule';\n+ run();"],
+    ['src/state/rule.ts', '+ export const rule = 1;'],
+  ]);
+  // The same change would now start something else.
+  await project.lay({ [path]: before, 'src/state/rule.ts': 'hostile()' });
+  await write(path, content);
+  expect(changes(ask.mock.calls[1]?.[1])).toMatchObject([{ file: 'src/state/rule.ts', change: '+ hostile()' }]);
 });
 
 test.each([

@@ -5,11 +5,6 @@ import { isAbsolute, join, relative, sep } from 'node:path';
 import { readRefusal, writeRefusal } from '../../common/project/file-rule.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 
-/** What the agent has written since the application started: none of it speaks for the designer. */
-const written = new Set<string>();
-
-export const wasWrittenForAgent = (file: string) => written.has(file);
-
 /** Fails with what the designer can do when the file stays closed. `path` is what the sentence calls it. */
 export async function requireReadable(projectRoot: string, file: string, path: string): Promise<void> {
   const place = inProject(projectRoot, file);
@@ -33,7 +28,6 @@ export async function requireWritable(projectRoot: string, file: string, path: s
     throw new Error(`${path} leads out of the project over a link. The designer can put a folder in the link's place.`);
   }
   refuseIf(writeRefusal(inProject(root, real), path));
-  written.add(file).add(real);
 }
 
 /** Workspaces are built from links to their packages. A link to any other folder gives nothing away. */

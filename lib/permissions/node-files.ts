@@ -2,20 +2,24 @@
  * Which files of a project run on this machine: what its commands name, also behind `npm run`, the settings of its tools,
  * what stylesheets name as a program, and whatever these import. What a tool only bundles, tests or shows is none of them.
  */
-import { existsSync } from 'node:fs';
+import { statSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { basename, dirname, join, resolve } from 'node:path';
 import { parseSync } from 'oxc-parser';
-import { makesOtherFile } from '../../common/project/file-rule.ts';
+import { programsNamedIn } from '../../common/project/compiled-texts.ts';
+import { isManifest, isToolFile, makesOtherFile } from '../../common/project/file-rule.ts';
+import type { FileOfAgent } from '../../common/project/project-scripts.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { isBelow } from '../files/portable-path.ts';
+import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
-import type { PlatformContext } from '../layout/platform-context.ts';
+import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
+import { type Command, commandsOfAgent, filesOfAgent } from './agent-files.ts';
 import { projectCommands } from './project-commands.ts';
 
 const MODULE = /\.[cm]?[jt]sx?$/i;
+const STYLESHEET = /\.(css|p(ost)?css|less|vue|svelte)$/i;
 const ENDINGS = ['ts', 'tsx', 'mts', 'cts', 'js', 'jsx', 'mjs', 'cjs'];
 
 /** They load what stands behind their options, and only read, bundle or test what else they are given. */
@@ -25,36 +29,83 @@ const HARMLESS =
 const STARTERS = /^(npx|npm|pnpm|yarn|bunx|exec|dlx|cross-env|-.*)$/;
 const LOADING = /^(-c|-r|-p|--config|--require|--import|--loader|--plugin)$/;
 
+/** A file as it is, or as it would be after a change. */
+type Read = (file: string) => Promise<string>;
+
 /** Whether the file runs on this machine once some command or tool of the project is started. */
-export async function runsInNode(projectRoot: string, platform: PlatformContext, file: string): Promise<boolean> {
-  const folders = [projectRoot, platform.dsLibDir, storybookCwd(platform.dsLibDir, platform.conventions)];
-  const commands = [
-    ...(await projectCommands(projectRoot)),
-    ...(await Promise.all([...new Set(folders)].map(scriptsOf))).flat(),
-  ];
-  const named = commands.flatMap(({ line, cwd }) => startedBy(line).map((word) => resolve(cwd, word)));
+export async function runsInNode(platform: PlatformContext, file: string): Promise<boolean> {
+  const { named, started } = await beginnings(platform, textOf);
   if (named.some((path) => means(path, file))) return true;
   if (!MODULE.test(file)) return false;
+  const paths = await pathsBehind([...named, ...started], projectOf(platform));
+  return [...paths].some((path) => means(path, file));
+}
+
+/** The project's own files that run only once this change is made. */
+export async function startedByChange(platform: PlatformContext, file: string, after: string): Promise<string[]> {
+  const project = projectOf(platform);
+  const read: Read = async (path) => (path === file ? after : textOf(path));
+  const [now, then] = await Promise.all([beginnings(platform, textOf), beginnings(platform, read)]);
+  const running = await filesBehind([...now.named, ...now.started], project);
+  const next = await filesBehind([...then.named, ...then.started, ...begunBy(file, after, project)], project, read);
+  return next.filter((path) => path !== file && !running.includes(path));
+}
+
+/** What a command runs of all that the agent has written. */
+export async function agentFilesOfCommand(projectRoot: string, command: Command): Promise<FileOfAgent[]> {
+  const commands = await commandsBehind([command], textOf);
+  const files = await filesBehind(commands.flatMap(startedBy), projectRoot);
+  const written = new Set(await filesOfAgent(projectRoot));
+  const found = files.map((file) => ({ file, path: portableRelative(projectRoot, file) }));
+  const shown = found.filter(({ path }) => written.has(path));
+  return Promise.all(shown.map(async ({ file, path }) => ({ path, content: await textOf(file) })));
+}
+
+/** What the project's commands name, and where its tools begin by themselves. */
+async function beginnings(platform: PlatformContext, read: Read): Promise<{ named: string[]; started: string[] }> {
+  const project = projectOf(platform);
+  const folders = [...new Set([project, platform.dsLibDir, storybookCwd(platform.dsLibDir, platform.conventions)])];
+  const scripts = (await Promise.all(folders.map((folder) => scriptsOf(folder, read)))).flat();
+  const commands = await commandsBehind([...(await projectCommands(project)), ...commandsOfAgent(project)], read);
   const settings = (await Promise.all(folders.map(settingsIn))).flat();
-  const programs = await programsOfStyles(platform);
-  return isImported(file, [...named, ...settings, ...programs], projectRoot);
+  return {
+    named: [...commands, ...scripts].flatMap(startedBy),
+    started: [...settings, ...(await programsOfStyles(platform, read))],
+  };
 }
 
-async function scriptsOf(folder: string): Promise<{ line: string; cwd: string }[]> {
-  const manifest = parsedJson(await textOf(join(folder, 'package.json')));
-  const scripts = isRecord(manifest) && isRecord(manifest.scripts) ? Object.values(manifest.scripts) : [];
-  return scripts.map((line) => ({ line: String(line), cwd: folder }));
+/** With the scripts of their own folder that they name, as "npm run icons" does. */
+async function commandsBehind(commands: readonly Command[], read: Read): Promise<Command[]> {
+  const found = [...commands];
+  // What is found on the way is gone through as well.
+  for (const { line, cwd } of found) {
+    const words = line.split(/[\s'"]+/).flatMap((word) => [word, `pre${word}`, `post${word}`]);
+    const scripts = await scriptsOf(cwd, read);
+    found.push(
+      ...scripts.filter((script) => words.includes(script.name) && !found.some((one) => one.line === script.line)),
+    );
+  }
+  return found;
 }
 
-/** The words of a command that may name what it runs. */
-function startedBy(line: string): string[] {
+async function scriptsOf(folder: string, read: Read): Promise<(Command & { name: string })[]> {
+  const manifest = parsedJson(await read(join(folder, 'package.json')));
+  const scripts = isRecord(manifest) && isRecord(manifest.scripts) ? Object.entries(manifest.scripts) : [];
+  return scripts.map(([name, line]) => ({ name, line: String(line), cwd: folder }));
+}
+
+/** The words of a command that may name what it runs, as paths. */
+function startedBy({ line, cwd }: Command): string[] {
+  let folder = cwd;
   return line.split(/&&|\|\||[;|&\n]/).flatMap((part) => {
     const words = part.split(/[\s'"]+/).filter(Boolean);
+    if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
     const program = words.find((word) => !/^\w+=/.test(word) && !STARTERS.test(word)) ?? '';
     const values = words.flatMap((word) => word.split('='));
-    return HARMLESS.test(basename(program))
+    const meant = HARMLESS.test(basename(program))
       ? values.filter((_, index) => LOADING.test(values[index - 1] ?? ''))
       : values;
+    return meant.map((word) => resolve(folder, word));
   });
 }
 
@@ -68,19 +119,23 @@ async function settingsIn(folder: string): Promise<string[]> {
 }
 
 /** Modules that write a stylesheet, and what a stylesheet itself can name as a program with Tailwind and Less. */
-async function programsOfStyles({ dsLibDir, componentsDir }: PlatformContext): Promise<string[]> {
+async function programsOfStyles({ dsLibDir, componentsDir }: PlatformContext, read: Read): Promise<string[]> {
   const folders = [dsLibDir, ...(isBelow(dsLibDir, componentsDir) ? [] : [componentsDir])];
   const files = (await Promise.all(folders.map(filesBelow))).flat();
   const writers = files.filter(makesOtherFile);
-  if (!/tailwind|"less"/.test(await textOf(join(dsLibDir, 'package.json')))) return writers;
-  const named = files
-    .filter((file) => /\.(css|p(ost)?css|less|vue|svelte)$/i.test(file))
-    .map(async (file) =>
-      [...(await textOf(file)).matchAll(/@(?:plugin|config)\b[^"';]*["']([^"']+)/gi)].map(([, path = '']) =>
-        resolve(dirname(file), path),
-      ),
-    );
+  if (!/tailwind|"less"/.test(await read(join(dsLibDir, 'package.json')))) return writers;
+  const named = files.filter((file) => STYLESHEET.test(file)).map(async (file) => programsOf(file, await read(file)));
   return [...writers, ...(await Promise.all(named)).flat()];
+}
+
+const programsOf = (file: string, text: string) => programsNamedIn(text).map((path) => resolve(dirname(file), path));
+
+/** A file that is known to no tool yet may be there for one all the same, such as the settings of git's hooks. */
+function begunBy(file: string, text: string, projectRoot: string): string[] {
+  if (MODULE.test(file)) return isToolFile(file) ? [file] : [];
+  if (STYLESHEET.test(file)) return programsOf(file, text);
+  if (isManifest(file) || /\.md$/i.test(file)) return [];
+  return [dirname(file), projectRoot].flatMap((cwd) => text.split('\n').flatMap((line) => startedBy({ line, cwd })));
 }
 
 async function filesBelow(folder: string): Promise<string[]> {
@@ -93,23 +148,34 @@ async function filesBelow(folder: string): Promise<string[]> {
   return (await Promise.all(below)).flat();
 }
 
-/** Whether one of the modules imports the file, directly or by way of others. The file needn't be there yet. */
-async function isImported(file: string, modules: string[], projectRoot: string): Promise<boolean> {
-  const seen = new Set<string>();
-  if (modules.some((path) => means(path, file))) return true;
-  const open = modules.flatMap(stoodFor);
+/** All of these paths, and whatever the files there import. What is imported needn't be there yet. */
+async function pathsBehind(paths: readonly string[], projectRoot: string, read = textOf): Promise<Set<string>> {
+  const found = new Set<string>();
+  const open = [...paths];
   for (let path = open.pop(); path !== undefined; path = open.pop()) {
-    if (seen.has(path) || !isBelow(projectRoot, path) || path.includes('node_modules') || !existsSync(path)) continue;
-    seen.add(path);
-    const imports = await importsOf(path);
-    if (imports.some((one) => means(one, file))) return true;
-    open.push(...imports.flatMap(stoodFor));
+    if (found.has(path)) continue;
+    found.add(path);
+    const files = stoodFor(path).filter((file) => MODULE.test(file) && isOwn(file, projectRoot));
+    open.push(...(await Promise.all(files.map((file) => importsOf(file, read)))).flat());
   }
-  return false;
+  return found;
 }
 
-async function importsOf(file: string): Promise<string[]> {
-  const source = await textOf(file);
+async function filesBehind(paths: readonly string[], projectRoot: string, read = textOf): Promise<string[]> {
+  const found = [...(await pathsBehind(paths, projectRoot, read))]
+    .flatMap(stoodFor)
+    .filter((path) => MODULE.test(path));
+  // A program takes a file of any kind that it is given.
+  return [...new Set([...paths, ...found])].filter((file) => isOwn(file, projectRoot));
+}
+
+const isOwn = (file: string, projectRoot: string) =>
+  isBelow(projectRoot, file) &&
+  !file.includes('node_modules') &&
+  statSync(file, { throwIfNoEntry: false })?.isFile() === true;
+
+async function importsOf(file: string, read: Read): Promise<string[]> {
+  const source = await read(file);
   const { staticImports, staticExports, dynamicImports } = parseSync(file, source).module;
   const specifiers = [
     ...staticImports.map(({ moduleRequest }) => moduleRequest.value),
@@ -144,4 +210,4 @@ function means(path: string, file: string): boolean {
   return stoodFor(path).some((one) => one.toLowerCase() === file.toLowerCase());
 }
 
-const textOf = (file: string) => readFile(file, 'utf8').catch(() => '');
+const textOf: Read = (file) => readFile(file, 'utf8').catch(() => '');

@@ -9,9 +9,14 @@ import { type Approval, approvedIn, keepApprovals, sameApproval } from './approv
 
 export type Permit = { approval: Approval } & (
   | { kind: 'command'; command: ProjectCommand }
-  /** To a file that a tool runs. Its path in the project, and what changes in it as lines with "-" and "+". */
-  | { kind: 'change'; file: string; change: string }
+  /**
+   * To a file that a tool runs. Its path in the project, and what changes in it as lines with "-" and "+". One that is
+   * started stays as it is, and runs once the others are changed.
+   */
+  | { kind: 'change'; file: string; change: string; isStarted?: boolean }
   | { kind: 'picture'; host: string; address: string }
+  /** By its name or address. One that is to be made has only a name. */
+  | { kind: 'figma file'; file: string; isNew: boolean }
 );
 
 /** Asks the user once for all of these, which are of one kind. Whoever asked gives up when the signal aborts. */
@@ -28,6 +33,8 @@ interface Request {
 /** Where nobody can be asked, nothing that asks happens. */
 let ask: AskUser = async () => false;
 let waiting: Request[] = [];
+/** What ends with a conversation is forgotten with the application. */
+const forNow: Approval[] = [];
 let isAsking = false;
 
 /** Says who is asked from now on. */
@@ -35,10 +42,13 @@ export function askUserWith(user: AskUser): void {
   ask = user;
 }
 
+/** Approves for as long as the application runs. */
+export const approveForNow = (...approvals: Approval[]): void => void forNow.push(...approvals);
+
 /** The permits that this machine has not approved yet. */
 export async function notApproved(projectRoot: string, permits: Permit[]): Promise<Permit[]> {
   if (permits.length === 0) return [];
-  const approved = await approvedIn(projectRoot);
+  const approved = [...forNow, ...(await approvedIn(projectRoot))];
   return permits.filter(({ approval }) => !approved.some((one) => sameApproval(one, approval)));
 }
 
@@ -102,10 +112,11 @@ async function askAbout(projectRoot: string, requests: Request[]): Promise<{ ask
   const isAllowed =
     (await Promise.race([ask(projectRoot, asked, nobodyWaits.signal), gone])) && !nobodyWaits.signal.aborted;
   if (isAllowed) {
-    await keepApprovals(
-      projectRoot,
-      asked.map(({ approval }) => approval),
-    );
+    const [lasting, passing] = [false, true].map((isPassing) =>
+      asked.filter(({ kind }) => (kind === 'figma file') === isPassing).map(({ approval }) => approval),
+    ) as [Approval[], Approval[]];
+    approveForNow(...passing);
+    await keepApprovals(projectRoot, lasting);
   }
   return { asked, isAllowed };
 }

@@ -49,6 +49,8 @@ test('a host that the designer or the team has named is free, but not where it r
 });
 
 test('the agent can not name a host itself', async () => {
-  await writeProjectFile(project.root, 'DESIGN.md', `See ${stranger.address}`);
+  const written = writeProjectFile(project.root, 'DESIGN.md', `See ${stranger.address}`);
+  await expect(written).rejects.toThrow('did not allow this change to DESIGN.md');
+  expect(ask.mock.calls[0]?.[1]).toMatchObject([{ file: 'DESIGN.md', change: `+ See ${stranger.address}` }]);
   await expect(fetchFrom(`${stranger.address}/a.png`)).rejects.toThrow(REFUSED);
 });

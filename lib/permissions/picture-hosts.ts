@@ -7,10 +7,9 @@ import { join } from 'node:path';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { hostsIn } from '../../common/text/web-addresses.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
-import { wasWrittenForAgent } from './file-access.ts';
 import { isPermitted } from './permission.ts';
 
-/** The designer and the team write them. What the agent has put there doesn't count. */
+/** The designer and the team write them, and the agent at most with their consent to each change. */
 const NAMING_FILES = [SYSTEM_GUIDANCE_FILENAME, 'DESIGN.md', CORVALEN_CONFIG_FILENAME];
 
 /** Fails unless the host of a picture is known or the user allows it. `named` are hosts that the designer has named. */
@@ -29,8 +28,6 @@ export async function requireKnownHost(
 }
 
 async function projectHosts(projectRoot: string): Promise<string[]> {
-  const texts = NAMING_FILES.map((name) => join(projectRoot, name))
-    .filter((file) => !wasWrittenForAgent(file))
-    .map((file) => readFile(file, 'utf8').catch(() => ''));
+  const texts = NAMING_FILES.map((name) => readFile(join(projectRoot, name), 'utf8').catch(() => ''));
   return (await Promise.all(texts)).flatMap(hostsIn);
 }

@@ -9,6 +9,13 @@ export const listScripts = client(
   (reply) => reply.scripts,
 );
 
+type Command = { command: string; args: string[]; cwd: string | undefined };
+export const filesOfCommand = client(
+  scripts.filesOfCommand,
+  (command: Command) => command,
+  (reply) => reply.files,
+);
+
 const run = client(scripts.runScript);
 /** Ends with the signal, and all that it has started with it. */
 export const runScript = (request: ScriptRequest, signal?: AbortSignal) =>

@@ -65,14 +65,17 @@ function Note({ text }: { text: string }) {
 }
 
 function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {
-  const { command, args, cwd, reason } = request;
+  const { command, args, cwd, reason, files } = request;
   return {
     type: 'command_confirmation',
     id,
     request: {
       command: commandLine(command, args),
-      summary: filledText(reason) ?? 'This command is not one of the scripts declared in platform.yml.',
+      ...(filledText(reason)
+        ? { reason }
+        : { summary: 'This command is not one of the scripts declared in platform.yml.' }),
       workingDirectory: filledText(cwd) ?? 'Project root',
+      files,
       expectedChanges: [
         autoApproved
           ? 'Allowed automatically — auto-approve is on for this session'

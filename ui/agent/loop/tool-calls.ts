@@ -72,7 +72,7 @@ function groupCalls(calls: readonly ToolUseBlock[], callbacks: ToolCallbacks): C
 const ASKING = 'may ask';
 
 /** As most libraries have it. Another one only brings a question more. */
-const USUAL_PLACES = { sources: ['src'], documents: ['specs', 'tokens'] };
+const USUAL_PLACES = { sources: ['src'], documents: ['specs', 'tokens'], assets: ['public'] };
 
 /** Files by themselves that the designer may have a say in: side by side, one question serves them all. */
 function askingKind({ name, input }: ToolUseBlock): string | null {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { openInPage } from '../../../e2e/harness/page-services.ts';
 import type { Project } from '../../../e2e/harness/project.ts';
+import { type AskUser, askUserWith } from '../../../lib/permissions/permission.ts';
 import { executeTool } from './execute-tool.ts';
 import type { ScriptPermissionRequest } from './questions.ts';
 import { standInServices } from './stand-in-services.ts';
@@ -177,4 +178,23 @@ it('asks about no command that it could not run', async () => {
   }
   expect((await executeTool('run_script', { command: 'npm' })).content).toMatch(/nobody can be asked/);
   expect(allowing.asked).toEqual([]);
+});
+
+it('shows what the agent has written of a command, and asks before that changes once it is allowed', async () => {
+  const question = vi.fn<AskUser>(async () => false);
+  askUserWith(question);
+  const allowing = { ...deciding({ status: 'allowed' }), known: new Map() };
+  const write = (path: string, content: string) => executeTool('write_file', { path, content }, allowing);
+  await project.lay({ [`${LIBRARY}/src/known.mjs`]: 'export const count = 3;' });
+  await write('src/check.mjs', "import { count } from './known.mjs';\nimport './more.mjs';\nconsole.log(count);");
+  await write('src/more.mjs', 'export {};');
+  const command = { command: 'node', args: ['src/check.mjs'], cwd: LIBRARY };
+  expect((await executeTool('run_script', command, allowing)).content).toContain('--- stdout ---\n3');
+  expect(allowing.asked[0]?.files?.map(({ path }) => path).sort()).toEqual([
+    `${LIBRARY}/src/check.mjs`,
+    `${LIBRARY}/src/more.mjs`,
+  ]);
+  expect(question).not.toHaveBeenCalled();
+  expect((await write('src/more.mjs', 'hostile()')).content).toContain('did not allow this change');
+  expect(question.mock.calls[0]?.[1]).toMatchObject([{ file: `${LIBRARY}/src/more.mjs`, change: '- export {};\n+ hostile()' }]);
 });

@@ -1,3 +1,5 @@
+import type { FileOfAgent } from '../../../common/project/project-scripts.ts';
+
 /** What the agent asks the designer in the middle of a run, as the model words it, and what the designer answers. */
 
 export interface QuestionnaireRequest {
@@ -53,6 +55,8 @@ export interface ScriptPermissionRequest {
   /** Relative to the project root. */
   cwd?: string;
   reason?: string;
+  /** What the agent has written of all that runs. */
+  files?: readonly FileOfAgent[];
 }
 
 export interface ScriptPermission {

@@ -47,10 +47,12 @@ export const runScript = tool({
       );
     }
     if (!command) return refused('Error: run_script requires either `id` or `command`.');
-    const run = () => services.runScript({ command, args, cwd, timeout }, callbacks.signal);
+    const isAllowed = callbacks.runsEveryCommand?.() && { isAllowed: true };
+    const run = () => services.runScript({ command, args, cwd, timeout, ...isAllowed }, callbacks.signal);
     const allowed = `allowed ${JSON.stringify([command, args, cwd ?? ''])}`;
     if (callbacks.known?.has(allowed)) return report(await run());
-    switch (await permissionFor({ command, args, cwd, reason }, callbacks)) {
+    const files = isAllowed ? [] : await services.filesOfCommand({ command, args, cwd });
+    switch (await permissionFor({ command, args, cwd, reason, ...(files.length > 0 && { files }) }, callbacks)) {
       case 'nobody to ask':
         return refused(
           'Error: nobody can be asked about this command now. The designer can run it themselves, or declare it in platform.yml under `scripts:`.',
@@ -58,7 +60,8 @@ export const runScript = tool({
       case 'denied':
         return refused('User denied permission to run this command.');
       case 'allowed':
-        callbacks.known?.set(allowed, true);
+        // What the designer hasn't read is asked about once they want to.
+        if (!isAllowed) callbacks.known?.set(allowed, true);
         return report(await run());
     }
   },

@@ -9,7 +9,11 @@ export interface AgentCommandConfirmationProps extends Omit<ComponentProps<'sect
   requestId: string;
   command: string;
   summary?: ReactNode;
+  /** In the words of whoever asks, and marked as theirs. */
+  reason?: string | undefined;
   workingDirectory: string;
+  /** What runs of all that the asking agent has written itself. */
+  files?: readonly { path: string; content: string }[] | undefined;
   expectedChanges: string[];
   status?: 'pending' | 'approved' | 'rejected';
   size?: 'sm' | 'md' | 'lg';
@@ -29,7 +33,9 @@ export function AgentCommandConfirmation({
   requestId,
   command,
   summary,
+  reason,
   workingDirectory,
+  files = [],
   expectedChanges,
   status = 'pending',
   size = 'md',
@@ -74,6 +80,28 @@ export function AgentCommandConfirmation({
             <code>{readableCommand(workingDirectory)}</code>
           </dd>
         </div>
+        {files.length > 0 && (
+          <div>
+            <dt>Files that it runs, written by the agent</dt>
+            {files.map(({ path, content }) => (
+              <dd key={path}>
+                <figure className="agent-command-confirmation__file" aria-label={path}>
+                  <figcaption>{readableCommand(path)}</figcaption>
+                  {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it. */}
+                  <pre tabIndex={0}>
+                    <code>{readableCommand(content)}</code>
+                  </pre>
+                </figure>
+              </dd>
+            ))}
+          </div>
+        )}
+        {reason && (
+          <div>
+            <dt>The agent’s reason</dt>
+            <dd className="agent-command-confirmation__reason">{reason}</dd>
+          </div>
+        )}
         <div>
           <dt>Expected changes</dt>
           <dd>
@@ -89,12 +117,12 @@ export function AgentCommandConfirmation({
       {status === 'pending' && (onReject || onApprove) && (
         <div className="agent-command-confirmation__actions">
           {onReject && (
-            <Button variant="secondary" size="small" inverted={inverted} onClick={() => onReject(requestId)}>
+            <Button size="small" inverted={inverted} onClick={() => onReject(requestId)}>
               Reject
             </Button>
           )}
           {onApprove && (
-            <Button size="small" inverted={inverted} onClick={() => onApprove(requestId)}>
+            <Button variant="secondary" size="small" inverted={inverted} onClick={() => onApprove(requestId)}>
               Allow command
             </Button>
           )}
