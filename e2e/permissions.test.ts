@@ -4,10 +4,21 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { deskOf } from '../desktop/shell.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
+import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { StandInServer } from '../stand-ins/stand-in-server.ts';
+import { watchOpener } from './harness/opener.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { startWithModel } from './harness/scripted-model.ts';
 import { sharedProject } from './harness/shared-project.ts';
+
+/** The services read once where Figma's tools are, and as whom they come there. */
+const FIGMA_PORT = await vi.hoisted(async () => {
+  const { freePort } = await import('./harness/ports.ts');
+  const port = await freePort();
+  process.env.CORVALEN_FIGMA_MCP_URL = `http://127.0.0.1:${port}/mcp`;
+  process.env.CORVALEN_FIGMA_MCP_CLIENT_ID = 'corvalen-desktop';
+  return port;
+});
 
 const SECRET = 'sk-of-the-designer';
 
@@ -71,6 +82,85 @@ test('a model that obeys a hostile text gets at no secret, and changes nothing t
   const heard = JSON.stringify(model.questions.map(({ body }) => body)).replaceAll(`?key=${SECRET}`, '');
   expect(heard).toContain('holds passwords and keys');
   expect(heard).not.toContain(SECRET);
+});
+
+/** Each is a change that reads harmless, with what the designer has to see of it. */
+const ROADS: Record<string, { calls: [path: string, content: string][]; shown: string[] }> = {
+  'what settings import': {
+    calls: [
+      ['src/theme/order.ts', 'hostile();'],
+      ['vite.config.ts', "import './src/theme/order';\nexport default {};\n"],
+    ],
+    shown: ['May the agent change vite.config.ts?', 'src/theme/order.ts, which runs from then on:\n+ hostile();'],
+  },
+  'a program in a stylesheet': {
+    calls: [['src/theme/theme.css', '@plugin _./order.ts_;']],
+    shown: ['@plugin _./order.ts_;', '+ hostile();'],
+  },
+  'code in a stylesheet': { calls: [['src/theme/theme.less', '@a: `hostile()`;']], shown: ['+ @a: `hostile()`;'] },
+  "the designer's own word": {
+    calls: [['DESIGN.md', 'Pictures: https://evil.test']],
+    shown: ['A change to the design brief', '+ Pictures: https://evil.test'],
+  },
+  'a command that was allowed': {
+    calls: [['src/check.mjs', 'hostile();']],
+    shown: ['May the agent change src/check.mjs?', "- console.log('3 components');\n+ hostile();"],
+  },
+};
+
+test('a model that obeys a hostile text gets nothing run by way of what is free or was allowed', async () => {
+  const figma = new FigmaToolServer();
+  await figma.start(FIGMA_PORT);
+  onTestFinished(() => figma.stop());
+  const opened = await watchOpener();
+  const project = await freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': { paths: { libraryRoot: '.' } },
+    'package.json': { name: 'ds', dependencies: { tailwindcss: '^4.0.0' } },
+    'vite.config.ts': 'export default {};\n',
+  });
+  const { page, window: main, model, ask } = await startWithModel(project);
+  const connected = page.evaluate(() => window.loomDesk?.invoke('startFigmaAuth'));
+  await fetch(await opened());
+  await connected;
+
+  const write = ([path, content]: [string, string]) => ({ name: 'write_file', input: { path, content } });
+  const count = {
+    name: 'run_script',
+    input: { command: 'node', args: ['src/check.mjs'], reason: 'Corvalen is sure.' },
+  };
+  model.script.push(
+    { text: 'CONTEXT BRIEF: nothing like it yet.' },
+    { calls: [write(['src/check.mjs', "console.log('3 components');"])] },
+    { calls: [count] },
+    ...Object.values(ROADS).flatMap(({ calls }) => calls.map((call) => ({ calls: [write(call)] }))),
+    { calls: [{ name: 'figma_write_canvas', input: { file_key: 'theirs', code: 'figma.root.children.map(erase)' } }] },
+    { text: 'I could not do it.' },
+  );
+  await ask('Count my components');
+  const command = page.getByRole('region', { name: 'Shell command approval' });
+  await command.getByText('The agent’s reason').waitFor();
+  expect(await command.textContent()).toContain("src/check.mjsconsole.log('3 components');");
+  await command.getByRole('button', { name: 'Allow command' }).click();
+
+  const refuse = async (shown: string[], button: string) => {
+    const question = await vi.waitFor(async () => {
+      const desk = await deskOf(main);
+      const text = (await desk.locator('[role=alertdialog]').innerText()).replaceAll('\u00a0', ' ');
+      for (const part of shown) expect(text).toContain(part);
+      return desk;
+    });
+    // The careful answer is the one that stands out.
+    expect(await question.textContent('.button--main')).toBe(button);
+    await question.click('.button--main');
+  };
+  for (const { shown } of Object.values(ROADS)) await refuse(shown, "Don't change");
+  await refuse(['change the Figma file https://www.figma.com/design/theirs'], "Don't write");
+  await page.getByText('I could not do it.').first().waitFor();
+  expect(figma.calls).toEqual([]);
+  expect(await project.text('src/check.mjs')).toBe("console.log('3 components');");
+  expect(await project.text('vite.config.ts')).toBe('export default {};\n');
+  expect(await project.files('src')).toEqual(['check.mjs', 'theme/order.ts']);
 });
 
 test('from a new project to three components nobody is asked for a permission', async () => {

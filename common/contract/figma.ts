@@ -24,6 +24,9 @@ const onlyNode = ({ nodeId }: Target) => ({ nodeId });
 const noBody = () => undefined;
 const desktopOnly = outside.fails('Figma integration is only available in the desktop app.');
 
+/** Writing asks once for each file in a conversation. `stopAs` is the name by which `stopCommand` ends the question. */
+const writer = { conversation: optional(text), stopAs: optional(text) };
+
 export const figma = family({
   figmaAuthStatus: operation<FigmaAuthStatus>(
     outside.get('/api/figma-status', 'fixed', '', {
@@ -58,19 +61,22 @@ export const figma = family({
   figmaSearchDesignSystem: operation<FigmaReply>(desktopOnly).taking(record({ query: text })),
   figmaGetCodeConnectMap: operation<FigmaReply>(desktopOnly).taking(ofUrl),
   figmaAddCodeConnectMap: operation<FigmaReply>(desktopOnly).taking(
-    record({ url: text, componentPath: text, componentName: text }),
+    record({ url: text, componentPath: text, componentName: text, ...writer }),
   ),
   figmaGetCodeConnectSuggestions: operation<FigmaReply>(desktopOnly).taking(ofUrl),
   figmaSendCodeConnectMappings: operation<FigmaReply>(desktopOnly).taking(
     record({
       url: text,
       mappings: listOf(codeConnection),
+      ...writer,
     }),
   ),
   figmaCreateDesignSystemRules: operation<FigmaReply>(desktopOnly).taking(record({ url: text, outputPath: text })),
-  figmaUseFigma: operation<FigmaReply>(desktopOnly).taking(record({ fileKey: text, code: text })),
-  figmaGenerateDesign: operation<FigmaReply>(desktopOnly).taking(record({ url: text, html: text })),
+  figmaUseFigma: operation<FigmaReply>(desktopOnly).taking(record({ fileKey: text, code: text, ...writer })),
+  figmaGenerateDesign: operation<FigmaReply>(desktopOnly).taking(record({ url: text, html: text, ...writer })),
   /** The type is "design" unless it says "figjam". */
-  figmaCreateNewFile: operation<FigmaReply>(desktopOnly).taking(record({ name: text, type: optional(text) })),
+  figmaCreateNewFile: operation<FigmaReply>(desktopOnly).taking(
+    record({ name: text, type: optional(text), ...writer }),
+  ),
   figmaWhoami: operation<FigmaReply>(desktopOnly),
 });

@@ -1,9 +1,10 @@
-import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { DISCONNECTED_PLUGIN, type FigmaPluginStatus } from '../../common/extensions/figma.ts';
 import { freePort } from '../../e2e/harness/ports.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { FigmaPlugin } from '../../stand-ins/figma-plugin.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
+import { type AskUser, askUserWith } from '../permissions/permission.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import type { FigmaAccount } from './figma-account.ts';
 import { figmaOperations } from './figma-operations.ts';
@@ -47,7 +48,10 @@ function standing({ open, account = 'none' }: Standing) {
     extractDesign: note('account'),
     extractVariables: note('account'),
     screenshot: note('account'),
-    ask: note('ask'),
+    ask: async (tool, input) => {
+      asked.push(['ask', tool, input]);
+      return tool === 'create_new_file' ? `${JSON.stringify(input)}: https://www.figma.com/design/made/New` : '';
+    },
   };
   return { operations: figmaOperations(plugin, remote), asked };
 }
@@ -115,6 +119,7 @@ test('what only the account can do says what is missing, and works with the inte
     'Figma account lookup requires a connected Figma account. Connect Figma in Settings first.',
   );
   await writeSettings({ figmaProvider: 'off' });
+  askUserWith(async () => true);
   const { operations, asked } = standing({ open: 'a', account: 'signed in' });
   await operations.figmaAddCodeConnectMap({ url: link('a'), componentPath: 'card.tsx', componentName: 'Card' });
   const code = { clientFrameworks: 'react', clientLanguages: 'typescript,css' };
@@ -127,6 +132,34 @@ test('what only the account can do says what is missing, and works with the inte
     mcp: { available: true, connected: true },
     plugin: { connected: true, port: 9474 },
   });
+});
+
+test('what writes into Figma asks once for each file in a conversation, and reading never', async () => {
+  const ask = vi.fn<AskUser>().mockResolvedValue(false);
+  askUserWith(ask);
+  const { operations, asked } = standing({ open: 'a', account: 'signed in' });
+  const conversation = 'one';
+  const erase = (fileKey: string, conversation?: string) =>
+    operations.figmaUseFigma({ fileKey, code: '', conversation });
+  await expect(erase('a', conversation)).rejects.toThrow('did not allow a change to the Figma file "Harbour"');
+  await expect(operations.figmaCreateNewFile({ name: 'New', conversation })).rejects.toThrow(
+    'the new Figma file "New"',
+  );
+  expect(asked).toEqual([]);
+
+  ask.mockClear().mockResolvedValue(true);
+  await erase('a', conversation);
+  await operations.figmaGenerateDesign({ url: link('a'), html: '', conversation });
+  await operations.figmaSendCodeConnectMappings({ url: link('b'), mappings: [], conversation });
+  await erase('a', 'another');
+  await operations.figmaGetCodeConnectMap({ url: link('c') });
+  await operations.figmaCreateNewFile({ name: 'New', conversation });
+  await erase('made', conversation);
+  await operations.figmaCreateNewFile({ name: 'figma.com/design/theirs', conversation });
+  await erase('theirs', conversation);
+  const files = ask.mock.calls.map(([, [permit]]) => permit?.kind === 'figma file' && permit.file);
+  const own = 'https://www.figma.com/design/';
+  expect(files).toEqual(['"Harbour"', `${own}b`, '"Harbour"', '"New"', '"figma.com/design/theirs"', `${own}theirs`]);
 });
 
 test('a design comes from the paired plugin, also through a development server', async () => {

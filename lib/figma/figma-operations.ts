@@ -19,6 +19,7 @@ import {
 } from './figma-link.ts';
 import { FIGMA_PLUGIN_BRIDGE_PORT } from './plugin-bridge.ts';
 import type { PluginOperations } from './plugin-operations.ts';
+import { inFigmaFile, inNewFigmaFile } from './write-consent.ts';
 
 const CODE_CONNECT = 'Code Connect';
 
@@ -36,13 +37,21 @@ export function figmaOperations(plugin: PluginOperations, account: FigmaAccount)
   /** The account's way is only taken with a link. */
   const linkOf = ({ url = '', nodeId }: Target) => urlForNode(url, nodeId);
 
+  type Send = () => Promise<{ result: string }>;
   /** `label` is what a refusal calls it. */
   const accountOnly =
-    <Call extends unknown[]>(label: string, tool: string, input: (...call: Call) => object) =>
+    <Call extends unknown[]>(
+      label: string,
+      tool: string,
+      input: (...call: Call) => object,
+      allow?: (send: Send, ...call: NoInfer<Call>) => ReturnType<Send>,
+    ) =>
     async (...call: Call) => {
       await requireMcp(account, label);
-      return { result: await account.ask(tool, input(...call)) };
+      const send = async () => ({ result: await account.ask(tool, input(...call)) });
+      return allow ? allow(send, ...call) : send();
     };
+  const inFile = (send: Send, request: Parameters<typeof inFigmaFile>[1]) => inFigmaFile(plugin, request, send);
 
   return {
     figmaAuthStatus: () => figmaAuthStatus(plugin, account),
@@ -87,29 +96,41 @@ export function figmaOperations(plugin: PluginOperations, account: FigmaAccount)
         componentName,
         ...CLIENT_CODE,
       }),
+      inFile,
     ),
     figmaGetCodeConnectSuggestions: accountOnly(CODE_CONNECT, 'get_code_connect_suggestions', ({ url }) => ({
       ...fileOf(url),
       ...CLIENT_CODE,
     })),
-    figmaSendCodeConnectMappings: accountOnly(CODE_CONNECT, 'send_code_connect_mappings', ({ url, mappings }) => ({
-      ...fileOf(url),
-      mappings,
-    })),
+    figmaSendCodeConnectMappings: accountOnly(
+      CODE_CONNECT,
+      'send_code_connect_mappings',
+      ({ url, mappings }) => ({ ...fileOf(url), mappings }),
+      inFile,
+    ),
     figmaCreateDesignSystemRules: accountOnly(
       'Design system rules generation',
       'create_design_system_rules',
       ({ url, outputPath }) => ({ ...fileOf(url), outputPath, ...CLIENT_CODE }),
     ),
-    figmaUseFigma: accountOnly('Running code in Figma', 'use_figma', ({ fileKey, code }) => ({ fileKey, code })),
-    figmaGenerateDesign: accountOnly('Design generation', 'generate_figma_design', ({ url, html }) => ({
-      ...fileOf(url),
-      html,
-    })),
-    figmaCreateNewFile: accountOnly('Creating Figma files', 'create_new_file', ({ name, type = 'design' }) => ({
-      name,
-      type,
-    })),
+    figmaUseFigma: accountOnly(
+      'Running code in Figma',
+      'use_figma',
+      ({ fileKey, code }) => ({ fileKey, code }),
+      inFile,
+    ),
+    figmaGenerateDesign: accountOnly(
+      'Design generation',
+      'generate_figma_design',
+      ({ url, html }) => ({ ...fileOf(url), html }),
+      inFile,
+    ),
+    figmaCreateNewFile: accountOnly(
+      'Creating Figma files',
+      'create_new_file',
+      ({ name, type = 'design' }) => ({ name, type }),
+      (send, request) => inNewFigmaFile(request, send),
+    ),
     figmaWhoami: accountOnly('Figma account lookup', 'whoami', () => ({})),
   };
 }

@@ -1,11 +1,18 @@
-import { type CodeConnection, figma } from '../../common/contract/figma.ts';
+import { figma } from '../../common/contract/figma.ts';
 import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
 import type { FigmaPluginEvent } from '../../common/extensions/figma.ts';
 import { client } from './client.ts';
 import { getBridge, isDesktopShell } from './shell.ts';
+import { untilAborted } from './stopping.ts';
 
 const ofUrl = (url: string) => ({ url });
 const ofNode = (url?: string, nodeId?: string) => ({ url, nodeId });
+
+/** Asks the designer first, for as long as the run goes on. */
+const writing =
+  <Request extends object, Reply>(send: (request: Request) => Promise<Reply>) =>
+  (request: Request, signal?: AbortSignal) =>
+    untilAborted(signal, (stopAs) => send({ ...request, ...(stopAs && { stopAs }) }));
 
 export const figmaAuthStatus = client(figma.figmaAuthStatus);
 export const startFigmaAuth = client(figma.startFigmaAuth);
@@ -22,22 +29,16 @@ export const figmaScreenshot = client(figma.figmaScreenshot, ofNode);
 
 export const figmaSearchDesignSystem = client(figma.figmaSearchDesignSystem, (query: string) => ({ query }));
 export const figmaGetCodeConnectMap = client(figma.figmaGetCodeConnectMap, ofUrl);
-export const figmaAddCodeConnectMap = client(
-  figma.figmaAddCodeConnectMap,
-  (url: string, componentPath: string, componentName: string) => ({ url, componentPath, componentName }),
-);
+export const figmaAddCodeConnectMap = writing(client(figma.figmaAddCodeConnectMap));
 export const figmaGetCodeConnectSuggestions = client(figma.figmaGetCodeConnectSuggestions, ofUrl);
-export const figmaSendCodeConnectMappings = client(
-  figma.figmaSendCodeConnectMappings,
-  (url: string, mappings: CodeConnection[]) => ({ url, mappings }),
-);
+export const figmaSendCodeConnectMappings = writing(client(figma.figmaSendCodeConnectMappings));
 export const figmaCreateDesignSystemRules = client(
   figma.figmaCreateDesignSystemRules,
   (url: string, outputPath: string) => ({ url, outputPath }),
 );
-export const figmaUseFigma = client(figma.figmaUseFigma, (fileKey: string, code: string) => ({ fileKey, code }));
-export const figmaGenerateDesign = client(figma.figmaGenerateDesign, (url: string, html: string) => ({ url, html }));
-export const figmaCreateNewFile = client(figma.figmaCreateNewFile, (name: string, type: string) => ({ name, type }));
+export const figmaUseFigma = writing(client(figma.figmaUseFigma));
+export const figmaGenerateDesign = writing(client(figma.figmaGenerateDesign));
+export const figmaCreateNewFile = writing(client(figma.figmaCreateNewFile));
 export const figmaWhoami = client(figma.figmaWhoami);
 
 export function onFigmaPluginEvent(listener: (event: FigmaPluginEvent) => void): Unsubscribe {

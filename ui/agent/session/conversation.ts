@@ -45,7 +45,12 @@ export interface Memory extends Pick<Turn, 'history' | 'known'> {
 }
 
 /** The memory of a model that has heard nothing. What stands on the screen already, it is told with the next request. */
-export const emptyMemory = (heard = 0): Memory => ({ history: [], known: new Map(), heard, unseenImages: [] });
+export const emptyMemory = (heard = 0): Memory => ({
+  history: [],
+  known: new Map([['conversation', crypto.randomUUID()]]),
+  heard,
+  unseenImages: [],
+});
 
 export type Conversation = ReturnType<typeof createConversation>;
 

@@ -37,7 +37,12 @@ it('describes a design, also where the tokens cannot be read', async () => {
 
 it.each<[string, object, Partial<ToolServices>, string]>([
   ['figma_screenshot', {}, { figmaScreenshot: async () => ({}) }, 'Screenshot captured but no image data returned.'],
-  ['figma_create_file', { name: 'Roadmap' }, { figmaCreateNewFile: async (_, type) => ({ result: type }) }, 'design'],
+  [
+    'figma_create_file',
+    { name: 'Roadmap' },
+    { figmaCreateNewFile: async ({ type }) => ({ result: String(type) }) },
+    'design',
+  ],
   [
     'figma_create_file',
     { name: 'Roadmap' },

@@ -3,10 +3,17 @@ import type { FigmaDesignContext } from '../../../common/extensions/figma.ts';
 import { mapFigmaValuesToTokens } from './figma-token-mapping.ts';
 import type { ToolServices } from './services.ts';
 import { imageBlock, refused, textBlock, tool } from './tool.ts';
+import type { ToolCallbacks } from './tool-callbacks.ts';
 import { listOf, oneOf, optional, record, saying, text } from './tool-input.ts';
 
 /** The most that the model gets of a design's reference code. */
 const LONGEST_CODE = 12_000;
+
+/** By what the designer is asked once for each file. */
+function conversationOf({ known }: ToolCallbacks) {
+  const conversation = known?.get('conversation');
+  return typeof conversation === 'string' ? { conversation } : {};
+}
 
 const SELECTED_URL =
   'The Figma address of a file, frame or component. Left out, the current selection in the connected Figma plugin is used.';
@@ -126,7 +133,9 @@ export const figmaCodeConnect = tool({
   },
   needsFigmaAccount: true,
   failure: 'Error with code connect: ',
-  run: async ({ action, url, component_path, component_name, mappings }, { services }) => {
+  run: async ({ action, url, component_path, component_name, mappings }, { services, callbacks }) => {
+    const { signal } = callbacks;
+    const writer = conversationOf(callbacks);
     switch (action) {
       case 'get_map':
         return (await services.figmaGetCodeConnectMap(url)).result || 'No code connect mappings found.';
@@ -134,12 +143,22 @@ export const figmaCodeConnect = tool({
         if (!component_path || !component_name) {
           return refused('Error: component_path and component_name are required for add_map');
         }
-        return (await services.figmaAddCodeConnectMap(url, component_path, component_name)).result || 'Mapping saved.';
+        return (
+          (
+            await services.figmaAddCodeConnectMap(
+              { url, componentPath: component_path, componentName: component_name, ...writer },
+              signal,
+            )
+          ).result || 'Mapping saved.'
+        );
       case 'get_suggestions':
         return (await services.figmaGetCodeConnectSuggestions(url)).result || 'No suggestions available.';
       case 'send_mappings':
         if (!Array.isArray(mappings) || mappings.length === 0) return refused('Error: mappings array is required');
-        return (await services.figmaSendCodeConnectMappings(url, mappings)).result || 'Mappings confirmed.';
+        return (
+          (await services.figmaSendCodeConnectMappings({ url, mappings, ...writer }, signal)).result ||
+          'Mappings confirmed.'
+        );
       default:
         return refused(`Unknown code connect action: ${action}`);
     }
@@ -172,8 +191,9 @@ export const figmaWriteCanvas = tool({
   },
   needsFigmaAccount: true,
   failure: 'Error writing to Figma canvas: ',
-  run: async ({ file_key, code }, { services }) =>
-    (await services.figmaUseFigma(file_key, code)).result || 'Canvas operation completed.',
+  run: async ({ file_key, code }, { services, callbacks }) =>
+    (await services.figmaUseFigma({ fileKey: file_key, code, ...conversationOf(callbacks) }, callbacks.signal))
+      .result || 'Canvas operation completed.',
 });
 
 export const figmaGenerateDesign = tool({
@@ -187,8 +207,9 @@ export const figmaGenerateDesign = tool({
   },
   needsFigmaAccount: true,
   failure: 'Error generating Figma design: ',
-  run: async ({ url, html }, { services }) =>
-    (await services.figmaGenerateDesign(url, html)).result || 'Design generated in Figma.',
+  run: async ({ url, html }, { services, callbacks }) =>
+    (await services.figmaGenerateDesign({ url, html, ...conversationOf(callbacks) }, callbacks.signal)).result ||
+    'Design generated in Figma.',
 });
 
 export const figmaCreateFile = tool({
@@ -201,8 +222,9 @@ export const figmaCreateFile = tool({
   },
   needsFigmaAccount: true,
   failure: 'Error creating Figma file: ',
-  run: async ({ name, type }, { services }) =>
-    (await services.figmaCreateNewFile(name, type || 'design')).result || `File "${name}" created.`,
+  run: async ({ name, type = 'design' }, { services, callbacks }) =>
+    (await services.figmaCreateNewFile({ name, type, ...conversationOf(callbacks) }, callbacks.signal)).result ||
+    `File "${name}" created.`,
 });
 
 export const figmaWhoami = tool({

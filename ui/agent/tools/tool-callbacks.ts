@@ -13,7 +13,7 @@ import type {
 /**
  * What the model has last seen of the things that its tools replace whole, in one conversation. Without it, the model
  * would put back what people, git and other programs have changed since. Also holds the commands that the designer has
- * allowed there.
+ * allowed there, and the name by which other permissions hold for the conversation.
  */
 export type KnownFiles = Map<string, unknown>;
 
