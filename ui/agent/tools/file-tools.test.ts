@@ -196,5 +196,7 @@ it('shows what the agent has written of a command, and asks before that changes 
   ]);
   expect(question).not.toHaveBeenCalled();
   expect((await write('src/more.mjs', 'hostile()')).content).toContain('did not allow this change');
-  expect(question.mock.calls[0]?.[1]).toMatchObject([{ file: `${LIBRARY}/src/more.mjs`, change: '- export {};\n+ hostile()' }]);
+  expect(question.mock.calls[0]?.[1]).toMatchObject([
+    { file: `${LIBRARY}/src/more.mjs`, change: '- export {};\n+ hostile()' },
+  ]);
 });
