@@ -1,3 +1,4 @@
+import type { FormEvent } from 'react';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { mount } from '../foundation/mount.ts';
@@ -34,4 +35,28 @@ test('while loading a ring stands in for the leading icon, and the trailing one 
   );
   expect(content()).toEqual(['button__spinner', 'button__label']);
   expect(host.querySelector('button')).toMatchObject({ disabled: true, ariaBusy: 'true' });
+});
+
+test('a button that waits keeps the focus, and no second press counts', async () => {
+  const [onClick, onSubmit] = [vi.fn(), vi.fn((event: FormEvent) => event.preventDefault())];
+  const draw = (state: { loading?: boolean; disabled?: boolean }) => (
+    <form onSubmit={onSubmit}>
+      <Button type="submit" onClick={onClick} {...state}>
+        Save
+      </Button>
+      <input />
+    </form>
+  );
+  const { host, render } = mount(draw({}));
+  const button = host.querySelector('button') as HTMLButtonElement;
+  await userEvent.tab();
+  // Done, there is nothing left to save.
+  for (const state of [{}, { loading: true, disabled: true }, { disabled: true }]) {
+    render(draw(state));
+    await userEvent.keyboard('{Enter} ');
+    expect(document.activeElement).toBe(button);
+  }
+  expect([onClick.mock.calls.length, onSubmit.mock.calls.length, button.ariaDisabled]).toEqual([2, 2, 'true']);
+  await userEvent.tab();
+  expect(button.disabled).toBe(true);
 });

@@ -1,4 +1,4 @@
-import type { ComponentProps, MouseEvent, MouseEventHandler, Ref } from 'react';
+import { type ComponentProps, type MouseEvent, type MouseEventHandler, type Ref, useState } from 'react';
 
 export interface LinkOrButtonProps extends Omit<ComponentProps<'button'>, 'ref' | 'onClick'> {
   /** Makes it a link. */
@@ -20,22 +20,38 @@ export function LinkOrButton({
   ...rest
 }: LinkOrButtonProps) {
   if (href === undefined) {
-    return (
-      <button
-        {...rest}
-        type={type}
-        disabled={disabled}
-        tabIndex={tabIndex}
-        onClick={onClick}
-        ref={ref as Ref<HTMLButtonElement>}
-      />
-    );
+    const button = { ...rest, type, disabled, tabIndex, onClick, ref: ref as Ref<HTMLButtonElement> };
+    return <SteadyButton {...button} />;
   }
   // Links have no `disabled`: a disabled one goes nowhere and can't be reached.
   const state = disabled
     ? { 'aria-disabled': true as const, tabIndex: -1, onClick: swallow }
     : { href, tabIndex, onClick };
   return <a {...(rest as ComponentProps<'a'>)} {...state} ref={ref as Ref<HTMLAnchorElement>} />;
+}
+
+/**
+ * A browser takes the focus from a button that is disabled, and whoever pressed it by keyboard stands nowhere. So the one that
+ * has the focus only says that it is disabled, until it is left.
+ */
+function SteadyButton({ disabled, onClick, onFocus, onBlur, ...rest }: ComponentProps<'button'>) {
+  const [hasFocus, setHasFocus] = useState(false);
+  const state = disabled && hasFocus ? { 'aria-disabled': true, onClick: swallow } : { disabled, onClick };
+  return (
+    <button
+      {...rest}
+      {...state}
+      onFocus={(event) => {
+        setHasFocus(true);
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        // It gets the focus back with the window.
+        if (document.activeElement !== event.currentTarget) setHasFocus(false);
+        onBlur?.(event);
+      }}
+    />
+  );
 }
 
 function swallow(event: MouseEvent) {

@@ -11,7 +11,9 @@ export function keepFocus(): () => void {
     last = target as Element;
   };
   const isGone = (element: Element) =>
-    !element.isConnected || element.matches(':disabled') || !element.checkVisibility({ visibilityProperty: true });
+    !element.isConnected ||
+    element.matches(':disabled, [aria-disabled="true"]') ||
+    !element.checkVisibility({ visibilityProperty: true });
   const goOn = () => {
     const { activeElement } = document;
     // Whoever has clicked beside all controls has left the last one where it was.
