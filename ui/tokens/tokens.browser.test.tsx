@@ -125,6 +125,26 @@ test('a press on “Build” out of an open field commits its value and builds',
   expect(written).toMatchObject([{ path: 'color.white', value: { $value: '#fefefe' } }]);
 });
 
+test('from a changed token the keys lead to “Save” and back, not through the preview, and each step is told', async () => {
+  serve();
+  await open();
+  await value('color.white').click();
+  await userEvent.keyboard('#fefefe{Enter}');
+  await expect.element(unsaved).toBeVisible();
+  const told = unsaved.element().closest('[role="status"]') as Element;
+  const focused = () => document.activeElement?.textContent;
+  const stops = [];
+  while (focused() !== 'Save') {
+    await userEvent.tab();
+    stops.push(focused());
+  }
+  expect(stops).toEqual(['Add token', 'New category', 'Review', 'Save']);
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => told.textContent).toBe('Saved');
+  expect(focused()).toBe('#fefefe');
+  await expect.poll(() => told.textContent, { timeout: 6000 }).toBe('');
+});
+
 test('a value that does nothing good is marked while it is typed, with what it could mean', async () => {
   const gap = { $type: 'dimension', sm: token('16px'), auto: token('auto') };
   serve({ primitive: { gap }, semantic: { inset: token('{gap.sm}') } });

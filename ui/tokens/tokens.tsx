@@ -109,7 +109,11 @@ export function TokenManager({
       <LayerBar editor={editor} />
       <Notices editor={editor} />
       <div className={`token-manager__body ${generator.isOpen ? 'token-manager__body--generates' : ''}`.trim()}>
-        <LayerTokens editor={editor} edits={edits} />
+        <div className="token-manager__tokens">
+          <LayerTokens editor={editor} edits={edits} />
+          {/* Before the preview, whose whole Storybook the keyboard would have to pass. */}
+          <SaveBar editor={editor} onBuild={() => void build()} />
+        </div>
         {generator.isOpen ? (
           <GeneratorPanel key={generator.opening} agent={generator.agent} onDone={generator.close} />
         ) : (
@@ -122,7 +126,6 @@ export function TokenManager({
           />
         )}
       </div>
-      <SaveBar editor={editor} onBuild={() => void build()} />
       {brands.dialogs}
       {dialog === 'fonts' && (
         <Fonts editor={editor} onChange={edits.updateFontConfig} onClose={() => setDialog(null)} />
@@ -148,9 +151,11 @@ function SaveBar({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void
   const count = useStore(editor.state, (now) => now.edits.size + Number(now.fontsChanged));
   const isSaving = useStore(editor.state, (now) => now.isSaving);
   const isBuilding = useStore(editor.state, (now) => now.isBuilding);
+  const done = useStore(editor.state, (now) => now.done);
   return (
     <TokenSaveBar
       count={count}
+      done={done}
       isSaving={isSaving}
       isBuilding={isBuilding}
       onSave={() => void editor.save()}

@@ -4,6 +4,7 @@ import type { TokenDocument, TokenLeaf } from '../../../common/tokens/token-tree
 import { Select, TextInput } from '../../kit/kit.ts';
 import { likelyType } from '../engine/likely-type.ts';
 import { faultText, findFault } from '../engine/token-check.ts';
+import { useIsTyping } from '../values/use-is-typing.ts';
 import { valueFromText } from '../values/value-notation.ts';
 import { DialogField } from './dialog-field.tsx';
 import { FormDialog } from './form-dialog.tsx';
@@ -43,6 +44,7 @@ export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd,
   const likely = likelyType(document, path, value);
   const $value = valueFromText(value.trim(), undefined, kind, likely);
   const fault = value.trim() ? findFault($value, kind, likely) : null;
+  const isFaultTold = !useIsTyping(value) && fault !== null;
   const canAdd = Boolean(name.trim() && value.trim()) && refusal === null && (!fault || fault.isKept === true);
 
   const add = () => {
@@ -74,9 +76,11 @@ export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd,
       </DialogField>
       <DialogField
         label="Value"
-        isWrong={fault !== null}
+        isWrong={isFaultTold}
         hint={
-          fault ? faultText(fault) : 'A raw value, or a reference to another token in curly braces: {color.primary}'
+          isFaultTold
+            ? faultText(fault)
+            : 'A raw value, or a reference to another token in curly braces: {color.primary}'
         }
       >
         {(control) => (
@@ -86,7 +90,7 @@ export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd,
             placeholder="32px"
             spellCheck={false}
             value={value}
-            invalid={fault !== null}
+            invalid={isFaultTold}
             onChange={(event) => setValue(event.target.value)}
           />
         )}

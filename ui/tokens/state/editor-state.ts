@@ -30,6 +30,8 @@ export interface TokenEditorSource {
   isLoading: boolean;
   isSaving: boolean;
   isBuilding: boolean;
+  /** What has just come to a good end: another object each time, none once the next thing begins. */
+  done: { what: 'Saved' | 'Built' } | null;
   error: string | null;
   activeBrand: string;
   brands: readonly string[];
@@ -103,6 +105,7 @@ export const INITIAL_STATE: TokenEditorState = {
   isLoading: true,
   isSaving: false,
   isBuilding: false,
+  done: null,
   error: null,
   activeBrand: 'default',
   brands: ['default'],

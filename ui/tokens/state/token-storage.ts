@@ -152,9 +152,10 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
   }
 
   async function attemptWhile(flag: 'isSaving' | 'isBuilding', work: () => Promise<unknown>): Promise<SaveResult> {
-    change({ [flag]: true });
+    change({ [flag]: true, done: null });
     const result = await attempt(work);
-    change({ [flag]: false });
+    const done = result.ok ? ({ what: flag === 'isSaving' ? 'Saved' : 'Built' } as const) : null;
+    change({ [flag]: false, done });
     return result;
   }
 

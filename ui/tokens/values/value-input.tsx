@@ -8,6 +8,7 @@ import { CurveEditor } from './curve-editor.tsx';
 import { matchingCandidates, referenceCandidates } from './reference-candidates.ts';
 import { LISTBOX_ID, optionId, ReferenceList } from './reference-list.tsx';
 import { stepNumber } from './step-number.ts';
+import { useIsTyping } from './use-is-typing.ts';
 import { curveFromText } from './value-notation.ts';
 import { ValuePopover } from './value-popover.tsx';
 
@@ -55,8 +56,9 @@ export function ValueInput({ name, text, isColor, layer, layers, faultOf, onSlip
   const [highlight, setHighlight] = useState(() => candidates.findIndex(({ refValue }) => refValue === text));
   const hasOptions = isListOpen && matches.length > 0;
   const curve = refersBelow ? null : curveFromText(draft);
+  const isTyping = useIsTyping(draft);
   // While there are tokens to choose from, the text may be a search for one.
-  const fault = draft === text || hasOptions ? null : faultOf(draft);
+  const fault = isTyping || draft === text || hasOptions ? null : faultOf(draft);
   const tellOfSlip = useEffectEvent((slip: string | null) => onSlip?.(slip));
   useEffect(() => {
     tellOfSlip(fault);
