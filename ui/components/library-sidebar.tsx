@@ -1,18 +1,21 @@
 import './library-sidebar.css';
 import { Library } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { DEFAULT_COMPONENTS_DIR } from '../../common/platforms/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
-import type { DocView, LibrarySelection } from '../workspace/documents.ts';
+import type { DocView, LibrarySelection, OpenDoc } from '../workspace/documents.ts';
 import type { LibraryLists } from '../workspace/library-lists.ts';
 import { componentDeletionPaths } from './library/component-deletion-paths.ts';
 import {
   type ArtifactKind,
+  artifactKey,
   buildLibrary,
   firstFound,
   type LibrarySection,
   type LibraryStory,
+  nextArtifact,
   searchLibrary,
 } from './library/library-lines.ts';
 import { LibrarySearch, useSearchShortcut } from './library/library-search.tsx';
@@ -84,6 +87,8 @@ export function LibrarySidebar({
   const sections = useMemo(() => searchLibrary(library, needle), [library, needle]);
 
   const focusFirstRow = () => sidebar.current?.querySelector<HTMLElement>('[data-row]')?.focus();
+  const rowOf = (artifact: OpenDoc | undefined) =>
+    artifact && sidebar.current?.querySelector<HTMLElement>(`[data-row="${CSS.escape(artifactKey(artifact))}"]`);
   const openFirst = () => {
     const first = needle === '' ? null : firstFound(sections, needle);
     if (!first) return;
@@ -139,11 +144,16 @@ export function LibrarySidebar({
           }
           onClose={() => setToDelete(null)}
           onDeleted={(names) => {
-            setToDelete(null);
-            for (const name of names) {
-              dropComponent(name);
-              onDelete?.(name);
-            }
+            const next = nextArtifact(sections, names);
+            flushSync(() => {
+              setToDelete(null);
+              for (const name of names) {
+                dropComponent(name);
+                onDelete?.(name);
+              }
+            });
+            // The row that the question came from is gone.
+            (rowOf(next) ?? field.current)?.focus();
           }}
         />
       )}

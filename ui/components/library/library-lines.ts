@@ -53,6 +53,14 @@ function leavesOf(stories: LibraryStory[]): LibraryLeaf[] {
 
 const PREVIEW_LEAF: LibraryLeaf = { label: 'Preview', view: 'preview' };
 
+/** What takes the place of components that go: what follows the first of them, or else stands before it. */
+export function nextArtifact(sections: LibrarySection[], gone: readonly string[]): LibraryArtifact | undefined {
+  const artifacts = sections.flatMap((section) => section.artifacts);
+  const goes = ({ kind, name }: OpenDoc) => kind === 'component' && gone.includes(name);
+  const place = artifacts.findIndex(goes);
+  return artifacts.slice(place).find((one) => !goes(one)) ?? artifacts[place - 1];
+}
+
 /** The needle comes trimmed and in lower case. In each section, what it names whole or begins stands first. */
 export function searchLibrary(library: LibrarySection[], needle: string): LibrarySection[] {
   const sections = needle === '' ? library : library.map((section) => searchSection(section, needle));

@@ -22,6 +22,7 @@ export function ArtifactRowItem({ row, needle, isOpen, onDelete, ...rest }: Arti
       {...rest}
       row={row}
       name={name}
+      aria-keyshortcuts={onDelete && 'Delete'}
       // Selected is what the stage shows of it, one of its leaves.
       aria-current={isOpen || undefined}
       className={`library-sidebar__row library-sidebar__row--artifact library-sidebar__row--${kind} ${isOpen ? 'library-sidebar__row--open' : ''}`.trim()}

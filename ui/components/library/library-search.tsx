@@ -20,8 +20,8 @@ export function LibrarySearch({ field, text, onTextChange, onLeave, onEnter, onH
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key === 'Escape') {
-      onTextChange('');
-      event.currentTarget.blur();
+      if (text) onTextChange('');
+      else onLeave();
     } else if (event.key === 'ArrowDown') onLeave();
     else if (event.key === 'Enter') onEnter();
     else return;

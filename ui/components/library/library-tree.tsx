@@ -51,7 +51,10 @@ export function LibraryTree({ sections, needle, open, revealKey, onSelect, onDel
       onSelect({ name, kind, view: 'preview' });
     }
   };
-  const { focusedKey, treeProps } = useTreeKeys(scroller, rows, { press, toggle });
+  const remove = ({ type, artifact: { kind, name } }: LibraryRow) => {
+    if (type === 'artifact' && kind === 'component') onDelete?.(name);
+  };
+  const { focusedKey, treeProps } = useTreeKeys(scroller, rows, { press, toggle, remove });
 
   const stop = tabStop(rows, open)?.key;
   const drawn = lines

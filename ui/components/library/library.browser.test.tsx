@@ -112,7 +112,7 @@ test('one row takes the focus, and the keys lead on from there', async () => {
   await userEvent.click(search);
   await userEvent.keyboard('{ArrowDown}');
   expect(focused()).toBe('Button');
-  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowRight}{ArrowDown}');
+  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowRight}{ArrowRight}{ArrowDown}');
   expect(focused()).toBe('Primary');
   await userEvent.keyboard('{Enter}');
   await expect.element(row('Primary')).toHaveAttribute('aria-current', 'page');
@@ -218,6 +218,25 @@ test('a deletion lists what it removes, and says when it fails', async () => {
   expect(rows()).toEqual(['Card', 'LoginForm']);
   await userEvent.click(page.getByRole('button', { name: 'Delete Card' }), { force: true });
   await expect.element(page.getByText('specs/date-card.spec.yaml')).toBeVisible();
+});
+
+test('a component is deleted by keyboard alone, and the keys go on beside it', async () => {
+  answers.deleteComponent = () => ({ ok: true, removed: [] });
+  mount(<Library />);
+  await userEvent.click(search);
+  await userEvent.keyboard('but{ArrowDown}{ArrowRight}{ArrowRight}');
+  expect(focused()).toBe('Delete Button');
+  await userEvent.keyboard('{ArrowLeft}{Delete}');
+  await expect.element(page.getByRole('dialog', { name: 'Delete Button?' })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(focused).toBe('Button');
+  // The first press ends the search, the next one leads on.
+  await userEvent.click(search);
+  await userEvent.keyboard('{Escape}');
+  expect([rows()[0], focused()]).toEqual(['Button', 'Find components and stories']);
+  await userEvent.keyboard('{Escape}{Delete}');
+  await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
+  await expect.poll(focused).toBe('Card');
 });
 
 test('the question before a deletion names what lies in the same folder, and all of it leaves the list', async () => {

@@ -18,13 +18,15 @@ interface TreeActions<Row> {
   press: (row: Row) => void;
   /** Unfolds a row, or folds it. */
   toggle: (row: Row) => void;
+  /** What the Delete key does. */
+  remove?: (row: Row) => void;
 }
 
-/** Moves the focus from row to row. The row that has it must be drawn, in sight or not. */
+/** Moves the focus from row to row, and to the button in a row. The row that has it must be drawn, in sight or not. */
 export function useTreeKeys<Row extends TreeRow>(
   tree: RefObject<HTMLElement | null>,
   rows: readonly Row[],
-  { press, toggle }: TreeActions<Row>,
+  { press, toggle, remove }: TreeActions<Row>,
 ) {
   const [focusedKey, setFocusedKey] = useState<string | null>(null);
 
@@ -37,23 +39,33 @@ export function useTreeKeys<Row extends TreeRow>(
   };
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
-    // The buttons in a row keep their own keys.
-    const index = rows.findIndex(({ key }) => key === (event.target as HTMLElement).dataset.row);
+    const target = event.target as HTMLElement;
+    const element = target.closest<HTMLElement>('[data-row]');
+    const index = rows.findIndex(({ key }) => key === element?.dataset.row);
     const row = rows[index];
     if (!row || event.ctrlKey || event.metaKey) return;
     const { level, isExpanded } = row;
-    const actions: Record<string, (() => void) | undefined> = {
+    const isOnRow = target === element;
+    const button = isOnRow ? element.querySelector<HTMLElement>('button:not(.tree-item__twist)') : null;
+    const actions: Record<string, (() => void) | false | undefined> = {
       ArrowDown: () => focusRow(rows[index + 1]),
       ArrowUp: () => focusRow(rows[index - 1]),
       Home: () => focusRow(rows[0]),
       End: () => focusRow(rows.at(-1)),
-      ArrowRight: isExpanded === undefined ? undefined : () => (isExpanded ? focusRow(rows[index + 1]) : toggle(row)),
+      ArrowRight:
+        isExpanded === false
+          ? () => toggle(row)
+          : button
+            ? () => button.focus()
+            : isExpanded && (() => focusRow(rows[index + 1])),
       ArrowLeft: () => {
-        if (isExpanded) toggle(row);
+        if (!isOnRow) focusRow(row);
+        else if (isExpanded) toggle(row);
         else focusRow(rows.slice(0, index).findLast((other) => other.level < level));
       },
-      Enter: () => press(row),
-      ' ': () => press(row),
+      Delete: remove && (() => remove(row)),
+      // The buttons in a row keep these for themselves.
+      ...(isOnRow && { Enter: () => press(row), ' ': () => press(row) }),
     };
     // With Alt held, the layers measure while the focus moves.
     const act = event.altKey && !/^Arrow(Down|Up)$/.test(event.key) ? undefined : actions[event.key];
@@ -66,7 +78,8 @@ export function useTreeKeys<Row extends TreeRow>(
     focusedKey,
     treeProps: {
       onKeyDown,
-      onFocus: ({ target }: FocusEvent<HTMLElement>) => setFocusedKey(target.dataset.row ?? null),
+      onFocus: ({ target }: FocusEvent<HTMLElement>) =>
+        setFocusedKey(target.closest<HTMLElement>('[data-row]')?.dataset.row ?? null),
       onBlur: () => setFocusedKey(null),
     },
   };
