@@ -41,7 +41,15 @@ export * from './checkbox/checkbox.tsx';
 export * from './component-selector/component-selector.tsx';
 export * from './component-selector/component-selector-item.tsx';
 export * from './empty-state/empty-state.tsx';
-export { isPageCovered, useDismissal, useEscape, useFocusReturn, useOutsidePress } from './foundation/dropdown.ts';
+export {
+  isPageCovered,
+  onEscape,
+  useDismissal,
+  useEscape,
+  useFocusReturn,
+  useOutsidePress,
+  useReturnOfFocus,
+} from './foundation/dropdown.ts';
 export { bringIntoView } from './foundation/into-view.ts';
 export { LongList } from './foundation/long-list.tsx';
 export { useViewWindow } from './foundation/view-window.ts';

@@ -1,6 +1,6 @@
 import '../shell/theme.css';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { BranchRecord } from '../../common/sync/branches.ts';
 import type { ChangeRequest } from '../../common/sync/change-requests.ts';
 import { branches } from '../branches/branches.ts';
@@ -60,6 +60,9 @@ test('a name for new work keeps what a branch may be called, and the work goes o
   show([MAIN], 'main', { createBranch });
   await text(/^You are editing the copy everyone shares/).toBeVisible();
   await button('Start new work').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Start new work')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
   const field = page.getByLabelText('Name of the new copy');
   await field.fill('Buttons/Hover!');
   await expect.element(field).toHaveValue('buttons-hover-');

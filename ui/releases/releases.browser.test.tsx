@@ -1,6 +1,6 @@
 import '../shell/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { DistributionTarget, Release } from '../../common/releases/releases.ts';
 import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
@@ -68,8 +68,13 @@ test('a first version is published, and built on this machine', async () => {
   // What is missing from a version is missing for ever.
   await expect.element(page.getByRole('alert').getByText('The cloud is out of reach.')).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
-  await expect.element(page.getByRole('textbox', { name: 'Version' })).toHaveFocus();
-  await page.getByRole('textbox', { name: 'Version' }).fill('2.0.0');
+  const version = page.getByRole('textbox', { name: 'Version' });
+  await expect.element(version).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('Publish a version')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(version).toHaveFocus();
+  await version.fill('2.0.0');
   await page.getByText('Also make it installable').click();
   await button('Publish 2.0.0').click();
 

@@ -109,10 +109,10 @@ export function StudioShell({
         <div className="studio__centre">
           <div ref={setOptionsEl} className="studio__options" role="toolbar" aria-label="Tool options" />
           <div className="studio__doc-bar">{docBar}</div>
-          <div ref={stageElement} className="studio__stage">
+          <section ref={stageElement} className="studio__stage" aria-label="Canvas" tabIndex={-1}>
             {stage}
             {taskbar}
-          </div>
+          </section>
         </div>
         <Dock {...column} onClose={closeDock} />
         <PanelRail

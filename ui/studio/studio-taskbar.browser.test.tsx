@@ -7,13 +7,15 @@ import { StudioTaskbar, type StudioTaskbarProps } from './studio-taskbar.tsx';
 test('sends what was written, once, and only while the agent is free', async () => {
   const sent: string[] = [];
   const bar = (state: Partial<StudioTaskbarProps>) => (
-    <StudioTaskbar
-      {...state}
-      placeholder="Ask"
-      action="Send"
-      onSubmit={() => void sent.push(takeDraft().text)}
-      onStop={() => {}}
-    />
+    <section className="studio__stage" aria-label="Canvas" tabIndex={-1}>
+      <StudioTaskbar
+        {...state}
+        placeholder="Ask"
+        action="Send"
+        onSubmit={() => void sent.push(takeDraft().text)}
+        onStop={() => {}}
+      />
+    </section>
   );
   const { render } = mount(bar({}));
   const field = page.getByRole('textbox', { name: 'Ask' });
@@ -26,7 +28,7 @@ test('sends what was written, once, and only while the agent is free', async () 
   await userEvent.type(field, 'and rounder{Enter}');
   await expect.element(field).toHaveAttribute('placeholder', 'Writing the spec…');
   await userEvent.keyboard('{Escape}');
-  await expect.element(field).not.toHaveFocus();
+  await expect.element(page.getByRole('region', { name: 'Canvas' })).toHaveFocus();
 
   render(bar({}));
   await userEvent.click(page.getByRole('button', { name: 'Send' }));

@@ -1,8 +1,8 @@
 import './studio-taskbar.css';
 import { ArrowUp, Sparkle, Square } from 'lucide-react';
-import { type FormEvent, type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type FormEvent, type ReactNode, useRef } from 'react';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
-import { Button, Icon, TextInput } from '../kit/kit.ts';
+import { Button, Icon, onEscape, TextInput } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { type RequestDraft, requestDraft } from '../workspace/request-draft.ts';
 
@@ -59,11 +59,6 @@ export function StudioTaskbar({
     field.current?.focus();
     onStop();
   };
-  const leaveOnEscape = (event: KeyboardEvent<HTMLInputElement>) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
-    event.preventDefault();
-    event.currentTarget.blur();
-  };
 
   return (
     <form className="studio-taskbar" aria-label="Ask the agent" data-tour="taskbar" onSubmit={submit}>
@@ -88,7 +83,8 @@ export function StudioTaskbar({
           value={draft}
           onFocus={() => requestDraft.set({ place: 'bar' })}
           onChange={(event) => requestDraft.set({ text: event.target.value, place: 'bar' })}
-          onKeyDown={leaveOnEscape}
+          // Where the keys of the canvas count.
+          onKeyDown={onEscape((input) => input.closest<HTMLElement>('.studio__stage')?.focus())}
         />
         {isBusy ? (
           <Button key="stop" variant="secondary" size="small" leadingIcon={<Icon icon={Square} />} onClick={stop}>

@@ -1,4 +1,12 @@
-import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from 'react';
 
 /** Tells of every press outside the element while `active`. */
 export function useOutsidePress(element: RefObject<Element | null>, active: boolean, onPress: () => void) {
@@ -39,6 +47,15 @@ export function useEscape(active: boolean, onEscape: () => void) {
   }, [active]);
 }
 
+/** For the keys of what Escape ends while the focus is inside. */
+export function onEscape<Target extends Element>(end: (target: Target) => void) {
+  return (event: KeyboardEvent<Target>): void => {
+    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    end(event.currentTarget);
+  };
+}
+
 /**
  * Closes an open panel on a press outside `root`, the element around the panel and its trigger. The handlers are for that
  * element: one closes on Escape and hands the focus back to the trigger, the other closes when the focus moves on.
@@ -51,10 +68,11 @@ export function useDismissal(
 ) {
   useOutsidePress(root, open, close);
   const closeOnEscape = (event: KeyboardEvent) => {
-    if (!open || event.key !== 'Escape' || event.defaultPrevented) return;
-    event.preventDefault();
-    close();
-    trigger.current?.focus();
+    if (!open) return;
+    onEscape(() => {
+      close();
+      trigger.current?.focus();
+    })(event);
   };
   const closeWhenLeft = (event: FocusEvent) => {
     const next = event.relatedTarget;
@@ -71,6 +89,17 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>, trigger: Re
       if (element?.contains(document.activeElement)) trigger.current?.focus();
     };
   }, [panel, trigger]);
+}
+
+/** For the button that opens what closes by its own buttons, and may take its place meanwhile. */
+export function useReturnOfFocus(isOpen: boolean) {
+  const button = useRef<HTMLButtonElement>(null);
+  const wasOpen = useRef(isOpen);
+  useEffect(() => {
+    if (wasOpen.current && !isOpen && document.activeElement === document.body) button.current?.focus();
+    wasOpen.current = isOpen;
+  }, [isOpen]);
+  return button;
 }
 
 /** Between a panel and the window's edges. */

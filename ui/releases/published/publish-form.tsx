@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useId, useRef } from 'react';
 import { branchesNow } from '../../branches/branches.ts';
 import { backgroundSync } from '../../cloud/background-sync.ts';
 import { reasonsOf } from '../../cloud/reasons.ts';
-import { Alert, Button, Checkbox, Label, TextArea, TextInput } from '../../kit/kit.ts';
+import { Alert, Button, Checkbox, Label, onEscape, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { leftOutOf } from './left-out.ts';
 import { closePublishForm, publish, published } from './published-releases.ts';
@@ -29,7 +29,7 @@ export function PublishForm() {
     void publish();
   };
   return (
-    <form className="published__form" onSubmit={submit}>
+    <form className="published__form" onSubmit={submit} onKeyDown={onEscape(() => isPublishing || closePublishForm())}>
       <div className="published__field">
         <Label htmlFor={versionId} size="small">
           Version

@@ -1,6 +1,6 @@
 import './published.css';
 import { useEffect } from 'react';
-import { Alert, Badge, Button, bringIntoView } from '../../kit/kit.ts';
+import { Alert, Badge, Button, bringIntoView, useReturnOfFocus } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { Distribute } from './distribute.tsx';
@@ -24,6 +24,7 @@ export function PublishedStage({ projectKey, busy, sync }: PublishedStageProps) 
   const { releases, loadError, isFormOpen, isPublishing, isBuildingHere, error } = useStore(published, (now) => now);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other releases
   useEffect(() => void loadReleases(), [projectKey]);
+  const openForm = useReturnOfFocus(isFormOpen);
   const [latest] = releases;
   return (
     <ReleaseStage
@@ -60,7 +61,12 @@ export function PublishedStage({ projectKey, busy, sync }: PublishedStageProps) 
       {isFormOpen ? (
         <PublishForm />
       ) : (
-        <Button size="small" disabled={isPublishing || isBuildingHere || busy} onClick={() => openPublishForm(sync)}>
+        <Button
+          ref={openForm}
+          size="small"
+          disabled={isPublishing || isBuildingHere || busy}
+          onClick={() => openPublishForm(sync)}
+        >
           Publish a version
         </Button>
       )}

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import { Alert, Button, TextInput } from '../../kit/kit.ts';
+import { Alert, Button, onEscape, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { useOpenBranch } from '../stage/open-branch.ts';
 import { branchWork } from '../stage/undertaking.ts';
@@ -87,6 +87,7 @@ function BranchForm({
         event.preventDefault();
         if (!disabled) void onSubmit();
       }}
+      onKeyDown={onEscape(() => isWorking || onCancel())}
     >
       <TextInput
         size="small"

@@ -1,7 +1,7 @@
 import './work-stage.css';
 import { useEffect } from 'react';
 import { branches, recordOf } from '../../branches/branches.ts';
-import { Badge, Button } from '../../kit/kit.ts';
+import { Badge, Button, useReturnOfFocus } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { changeRequests, reloadBranches, requestFrom } from '../review/change-requests.ts';
 import { useOpenBranch } from '../stage/open-branch.ts';
@@ -28,6 +28,8 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
   const requests = useStore(changeRequests, (state) => state.all);
   const form = useStore(ownBranch, (state) => state.form);
   const isWorking = useStore(branchWork, (state) => state.underWay !== null);
+  const startWork = useReturnOfFocus(form === 'start');
+  const share = useReturnOfFocus(form === 'share');
   const record = recordOf(now);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other branches
   useEffect(() => void reloadBranches(), [projectKey]);
@@ -63,6 +65,7 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
       ) : (
         <div className="work-stage__actions">
           <Button
+            ref={startWork}
             size="small"
             variant={['own', 'joined'].includes(standing) ? 'secondary' : 'primary'}
             disabled={isLocked}
@@ -71,7 +74,7 @@ export function WorkStage({ projectKey, busy }: WorkStageProps) {
             Start new work
           </Button>
           {mayShare && form !== 'share' && (
-            <Button size="small" disabled={isLocked} onClick={() => ownBranch.set({ form: 'share' })}>
+            <Button ref={share} size="small" disabled={isLocked} onClick={() => ownBranch.set({ form: 'share' })}>
               Share for review
             </Button>
           )}

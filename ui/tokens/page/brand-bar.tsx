@@ -1,7 +1,7 @@
 import './brand-bar.css';
 import { Download, Hammer, Plus, Sparkles, Trash2, Type, X } from 'lucide-react';
-import { type Ref, useEffect, useRef } from 'react';
-import { Button, Icon, type IconComponent, Select } from '../../kit/kit.ts';
+import type { Ref } from 'react';
+import { Button, Icon, type IconComponent, Select, useReturnOfFocus } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 
@@ -71,17 +71,6 @@ export function BrandBar({ editor, isGeneratorOpen, isAgentRunning, ...on }: Bra
       <BuildButton editor={editor} isAgentRunning={isAgentRunning} onBuild={on.onBuild} />
     </div>
   );
-}
-
-/** For the button that opens something whose own buttons close it, and go with it. */
-function useReturnOfFocus(isOpen: boolean) {
-  const button = useRef<HTMLButtonElement>(null);
-  const wasOpen = useRef(isOpen);
-  useEffect(() => {
-    if (wasOpen.current && !isOpen && document.activeElement === document.body) button.current?.focus();
-    wasOpen.current = isOpen;
-  }, [isOpen]);
-  return button;
 }
 
 interface ActionProps {
