@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { StorybookEvent } from '../../common/canvas/storybook.ts';
 import { refusalOf } from '../../common/project/project-commands.ts';
@@ -574,6 +574,17 @@ test('the preview shows the theme of the mode at the same story, and is loaded a
   const frame = page.getByTitle('Storybook preview').element();
   tellOfStorybook({ type: 'status', status: 'running', platformId: 'react' });
   await expect.poll(() => frame.isConnected).toBe(false);
+  await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
+});
+
+test('without a component the preview says so, and shows the first one when it is there', async () => {
+  serve();
+  let entries = {};
+  const fetched = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ v: 5, entries }));
+  onTestFinished(() => fetched.mockRestore());
+  await open({ storybookBaseUrl: `${location.origin}/` });
+  await expect.element(page.getByText('No components yet')).toBeVisible();
+  entries = { 'components-button--docs': {} };
   await expect.element(page.getByTitle('Storybook preview')).toBeVisible();
 });
 

@@ -4,7 +4,7 @@ import { getStorybookStatus } from '../../bridge/storybook.ts';
 import { PREVIEW_SANDBOX } from '../../canvas/preview-sandbox.ts';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
-import { useReachable } from './use-reachable.ts';
+import { useStorybook } from './use-storybook.ts';
 
 interface PreviewSubject {
   storybookBaseUrl: string;
@@ -23,15 +23,15 @@ interface PreviewPanelProps extends Omit<PreviewSubject, 'storybookBaseUrl'> {
 }
 
 export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehind }: PreviewPanelProps) {
-  const isReachable = useReachable(storybookBaseUrl, visible);
+  const found = useStorybook(storybookBaseUrl, visible);
   return (
     <SidePanel
       title="Storybook Preview"
       badge={mode && <Badge size="xx-small">{mode}</Badge>}
       note={isBehind && 'Build to see your changes'}
     >
-      {isReachable === null && <Spinner className="token-side-panel__wait" label="Looking for Storybook" />}
-      {isReachable === false && (
+      {found === null && <Spinner className="token-side-panel__wait" label="Looking for Storybook" />}
+      {found === 'nobody' && (
         <EmptyState
           size="small"
           icon={MonitorPlay}
@@ -44,7 +44,18 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehin
           }
         />
       )}
-      {isReachable && storybookBaseUrl && <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />}
+      {found === 'no stories' && (
+        <EmptyState
+          size="small"
+          icon={MonitorPlay}
+          title="No components yet"
+          headingLevel="h3"
+          description="Once the library has one, it shows here with these tokens."
+        />
+      )}
+      {found === 'stories' && storybookBaseUrl && (
+        <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />
+      )}
     </SidePanel>
   );
 }
