@@ -53,6 +53,14 @@ describe('what is made here', () => {
     expect(Object.keys((await project.json(PRIMITIVE)).color).sort()).toEqual(['blue', ...names, 'red'].sort());
   });
 
+  it('takes the values of other modes along when a token is deleted', async () => {
+    await project.lay({ [DARK]: { text: token('{color.red}'), page: token('#000') } });
+    const before = token('{color.blue}');
+    const { ok } = await saveTokens(project.root, { changes: [change('text', null, before, 'semantic')] });
+    expect(ok).toBe(true);
+    expect(await project.json(DARK)).toEqual({ page: token('#000') });
+  });
+
   it("may be a group's own token", async () => {
     await project.lay({ [PRIMITIVE]: { color: { $type: 'color', $root: token('#00f'), dim: token('#009') } } });
     const saved = await saveTokens(project.root, {

@@ -11,7 +11,7 @@ import type { TokenLayers } from '../../common/tokens/token-layers.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { whyNotNamed } from '../../common/tokens/token-places.ts';
 import { addedFaults, preflightTokenLayers, type TokenMode } from '../../common/tokens/token-preflight.ts';
-import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { hasTokenAt, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn } from '../files/atomic-file.ts';
@@ -43,7 +43,7 @@ export function saveTokens(
         `"${active}" is the active brand by now, so nothing was saved. Your changes come back with "${brand}".`,
       );
     }
-    const saved = await changeTokens(layout, active, changes, {
+    const saved = await changeTokens(layout, active, (read) => withOverrides(layout, read, changes), {
       check(next, read) {
         const refusal =
           whyNotNamed(next.base, read.base, layout.cssPrefix) ?? faultReport(next.base, read.base, tokenMode);
@@ -52,6 +52,20 @@ export function saveTokens(
     });
     const { base, overlays } = saved.now;
     return { ...saved, now: { layers: Object.fromEntries(base), overlays } };
+  });
+}
+
+/** A token that is deleted takes the other modes' values with it. Nobody would find them, and each build would warn of them. */
+function withOverrides(
+  layout: TokenLayout,
+  { base, overlays }: TokenDocuments,
+  changes: readonly TokenChange[],
+): TokenChange[] {
+  return changes.flatMap((change) => {
+    const { layer, mode, path, value } = change;
+    if (value !== null || overlayModeOf(layout, mode) || !hasTokenAt(base.get(layer), path)) return [change];
+    const modes = Object.keys(overlays).filter((one) => hasTokenAt(overlays[one]?.[layer], path));
+    return [change, ...modes.map((one) => ({ layer, mode: one, path, value: null }))];
   });
 }
 

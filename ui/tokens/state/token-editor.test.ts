@@ -318,6 +318,15 @@ describe('saving', () => {
     expect(editor.state.get().isUnbuilt).toBe(false);
   });
 
+  it('names no token any more that the last build could do without', async () => {
+    const leftOut = '.corvalen/broken-references.txt';
+    await lay({ [leftOut]: 'lost can’t be built.' });
+    const editor = await openEditor({ rebuildTokens: async () => rm(join(root, leftOut)).then(() => OK) });
+    expect(editor.state.get().layout.notes).toEqual(['lost can’t be built.']);
+    await editor.build();
+    expect(editor.state.get().layout.notes).toEqual([]);
+  });
+
   it('writes nothing while the layers contradict each other', async () => {
     const editor = await openEditor();
     editor.addToken('semantic', 'blue.dark', { $value: '{red}' });
@@ -445,7 +454,7 @@ describe('brands', () => {
     expect(editor.state.get()).toMatchObject({
       activeBrand: 'acme',
       brands: ['default', 'acme'],
-      error: 'Switched to "acme", but the token build did not run: no npm',
+      error: 'Switched to "acme", but not all of its tokens could be built: no npm',
     });
     expect(shown(editor, 'semantic')).toEqual(ROLES);
   });

@@ -85,6 +85,12 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     return tellOfLost(lost);
   }
 
+  /** They name what the last build had to leave out. */
+  async function readNotes(): Promise<void> {
+    const files = await service.readTokenFiles().catch(() => null);
+    if (files?.layout) change({ layout: { ...get().layout, notes: files.layout.notes } });
+  }
+
   /** Writes what is pending. What is edited while it runs stays pending. */
   function savePending(): Promise<void> {
     return oneAtATime(async () => {
@@ -169,7 +175,8 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     build: () =>
       attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
-        const { warning = null } = await service.rebuildTokens();
+        change({ buildWarning: null });
+        const { warning = null } = await service.rebuildTokens().finally(readNotes);
         change({ isUnbuilt: false, buildWarning: warning });
       }),
     async switchBrand(name: string): Promise<void> {
@@ -186,7 +193,8 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
           return answer;
         });
         await refresh();
-        if (buildError) change({ error: `Switched to "${name}", but the token build did not run: ${buildError}` });
+        if (buildError)
+          change({ error: `Switched to "${name}", but not all of its tokens could be built: ${buildError}` });
       });
     },
     async createBrand(name: string, source?: string): Promise<boolean> {

@@ -32,6 +32,9 @@ test.each([
   ['calc(1px + 2%)', { value: 1, unit: 'px' }, 'calc(1px + 2%)'],
   ['ease-in', [0.3, 0, 0.2, 1], 'ease-in'],
   ['16', 12, '16'],
+  ['.3', '200ms', '.3s'],
+  ['0.3', { value: 200, unit: 'ms' }, { value: 0.3, unit: 's' }],
+  ['300', '200ms', '300ms'],
 ])('%s typed over %o', (text, before, after) => expect(valueFromText(text, before)).toEqual(after));
 
 test('a value of several parts shows in the order of a stylesheet', () => {

@@ -46,7 +46,13 @@ function withUnitOf(before: unknown, text: string, type: unknown): string {
   const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
   if (unit === undefined || !/^[+-]?\d*\.?\d+$/.test(text)) return text;
   const isRatio = RATIOS.includes(tokenTypeOf(type)) && Number(text) <= LARGEST_RATIO;
-  return isRatio ? text : text + unit;
+  return isRatio ? text : text + unitFor(text, unit);
+}
+
+/** Nobody means a fraction of a millisecond. */
+function unitFor(number: string, unitBefore: string): string {
+  const isFraction = number.includes('.') && Math.abs(Number(number)) < 10;
+  return isFraction && unitBefore === 'ms' ? 's' : unitBefore;
 }
 
 /** The four numbers of "cubic-bezier(0.4, 0, 0.2, 1)", or of a list of them. */
@@ -61,7 +67,7 @@ function isTextList(value: unknown): value is string[] {
 
 function measureFromText(text: string, unitBefore: string): Measure | null {
   const [, number, unit] = /^([+-]?(?:\d+\.?\d*|\.\d+))\s*([a-z%]*)$/i.exec(text.trim()) ?? [];
-  return number === undefined ? null : { value: Number(number), unit: unit || unitBefore };
+  return number === undefined ? null : { value: Number(number), unit: unit || unitFor(number, unitBefore) };
 }
 
 const HEX_COLOR = /^#(?:[\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i;
