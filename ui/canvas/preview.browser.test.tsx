@@ -441,6 +441,23 @@ test('problems show one at a time, with what the agent can do about them', async
   await expect.element(page.getByText('1/2')).toBeVisible();
 });
 
+test('a check of all the component’s stories is one of the studio’s checks, also when it fails', async () => {
+  mount(<Studio />);
+  await list();
+  await hears('select');
+  const lastCheck = () => agentRun.get().events.at(-1);
+  canvasContext.get().accessibility?.run();
+  const { storyIds } = await hears('a11y');
+  const checked = { storyName: '', violations: [], passCount: 1, incompleteCount: 0 };
+  canvas.say({ type: 'a11y-result', results: storyIds.map((storyId) => ({ storyId, ...checked })) });
+  await expect.poll(lastCheck).toMatchObject({ result: expect.stringMatching(/^Accessibility audit passed/) });
+
+  canvasContext.get().accessibility?.run();
+  await hears('a11y');
+  canvas.say({ type: 'a11y-unavailable' });
+  await expect.poll(lastCheck).toMatchObject({ result: expect.stringContaining('axe-core'), is_error: true });
+});
+
 test('the tools leave the studio while it shows something else, and the story stays', async () => {
   const { render } = mount(<Studio />);
   await list();

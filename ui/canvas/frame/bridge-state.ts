@@ -163,7 +163,7 @@ export function afterLoss(now: CanvasBridgeState, culprit: string | null): Parti
   const next = { ...NO_CANVAS, frame: now.frame + 1, play: NO_PLAY, inspected: null, tree: [] };
   if (now.a11y.running) {
     const error = 'A story kept the canvas busy for good, so the checks ended. An endless loop does that.';
-    return { ...next, a11y: { ...A11Y_IDLE, error } };
+    return { ...next, a11y: { ...now.a11y, running: false, progress: null, error } };
   }
   if (culprit === BOARD) return { ...next, heldBack: now.board && { storyId: now.selectedId, isBoard: true } };
   const hanging = culprit === null ? now.hanging : [...new Set([...now.hanging, culprit])];
@@ -225,9 +225,9 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
     case 'a11y-result':
       return { a11y: { ...now.a11y, running: false, progress: null, results: message.results } };
     case 'a11y-unavailable':
-      return { a11y: { ...A11Y_IDLE, unavailable: true } };
+      return { a11y: { ...now.a11y, running: false, progress: null, unavailable: true } };
     case 'a11y-error':
-      return { a11y: { ...A11Y_IDLE, error: message.message } };
+      return { a11y: { ...now.a11y, running: false, progress: null, error: message.message } };
     case 'escape':
       return { pointerMode: 'none' };
     case 'toggle-pointer':
@@ -240,8 +240,9 @@ export function afterMessage(now: CanvasBridgeState, message: CanvasRuntimeMessa
       const { at, importPaths, isForAll } = message;
       const { since, files, isOld } = now.a11y;
       const concerns = (file = '') => isForAll || importPaths.includes(file);
+      const isAffected = !isOld && at > since && files.some(concerns);
       return {
-        a11y: { ...now.a11y, isOld: isOld || (at > since && files.some(concerns)) },
+        a11y: isAffected ? { ...now.a11y, isOld: true } : now.a11y,
         changedAt: concerns(selectedStory(now)?.importPath) ? Math.max(now.changedAt, at) : now.changedAt,
       };
     }

@@ -48,7 +48,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const board = useBoard(bridge, view, stories);
   useStoryChoice(bridge, view, stories, onOpenElsewhere);
   useUndoOrder(session.undoOrder, bridge, componentName);
-  useCheckReport(bridge, componentName, stories);
+  useCheckReport(bridge, stories);
   useContextReport(bridge, { componentName, stories, isShown, frame });
   const page = useStore(bridge.state, (now) => now.frame);
   const width = useStore(view, (now) => now.width);
