@@ -8,6 +8,7 @@ import {
   keepInSight,
   panBy,
   reset,
+  resized,
   scale,
   settle,
   setViewportHandlers,
@@ -51,6 +52,7 @@ function installViewportControls(inspected: () => Element | null): void {
     },
   };
 
+  listen('resize', resized);
   listen('wheel', (event) => {
     if (event.ctrlKey || event.metaKey) {
       event.preventDefault();

@@ -222,6 +222,12 @@ export function keepInSight(): void {
   if (box && (box.right <= 0 || box.bottom <= 0 || box.left >= innerWidth || box.top >= innerHeight)) settle();
 }
 
+/** The studio has opened a panel beside the story, or closed one. */
+export function resized(): void {
+  if (isFit) fit();
+  else if (isZoomed()) keepInSight();
+}
+
 function apply(): void {
   const root = document.getElementById(ROOT_ID);
   if (!root) return;

@@ -23,6 +23,8 @@ export const overlays: StartTool = (canvas) => {
   let pins: CanvasPin[] = [];
   /** Under the pointer. */
   let pointed: Element | null = null;
+  /** What a click there would choose: finding it takes too long for every frame. */
+  let chosen: Element | null = null;
   /** What the studio points at. */
   let named: Element | null = null;
   /** The elements that something was drawn on, and where they were. */
@@ -32,8 +34,9 @@ export const overlays: StartTool = (canvas) => {
   const hovered = (): Element | null => {
     const element = named ?? (mode !== 'none' || keys.measures() ? pointed : null);
     if (!element?.isConnected) return null;
-    // What a click would choose.
-    return mode === 'inspect' && !named ? styledAt(element) : element;
+    if (mode !== 'inspect' || named) return element;
+    chosen ??= styledAt(element);
+    return chosen;
   };
 
   const draw = () => {
@@ -112,6 +115,7 @@ export const overlays: StartTool = (canvas) => {
     const next = element instanceof Element && isContent(element) ? element : null;
     if (next === pointed) return;
     pointed = next;
+    chosen = null;
     redraw();
   };
   window.addEventListener('pointerover', ({ target }) => point(target), { capture: true, passive: true });

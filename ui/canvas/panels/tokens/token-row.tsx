@@ -134,7 +134,7 @@ function introFor(
   if (varName !== null) {
     return `Pick a different token for this element. This edits ${componentName}'s stylesheet only; the token itself is not redefined.`;
   }
-  return part && part.kind !== 'whole' && partCount > 1
+  return part && part.kind !== 'whole' && (partCount > 1 || rawValue.includes('var('))
     ? `Replace ${part.text} in ${rawValue} with a token, on this element only. The rest stays as written.`
     : `Tokenize: replace the hard-coded ${rawValue} with an existing token, on this element only.`;
 }
