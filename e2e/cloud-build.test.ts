@@ -6,6 +6,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { cutRelease } from '../lib/cloud/releases.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { publishFolder, readyForPublication } from '../lib/sync/project-snapshot.ts';
+import { releaseBrand } from '../lib/sync/released-brand.ts';
 import { type CloudBuildJob, openBuildJob } from '../stand-ins/cloud/build-jobs.ts';
 import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
@@ -30,6 +31,8 @@ beforeEach(async () => {
   const source = await freshProject();
   const isOwn = (path: string) => !/\/(node_modules|guests)$/.test(path);
   await cp(shared.root, source.root, { recursive: true, filter: isOwn });
+  await cp(source.at('tokens/default'), source.at('tokens/dusk'), { recursive: true });
+  await source.lay({ 'tokens/brands.json': { active: 'default', brands: ['default', 'dusk'] } });
   cloud = await freshCloud();
   project = cloud.addProject({ slug: 'northwind-ui', defaultPlatform: 'react' });
   const token = cloud.openStudio('Mira Okafor');
@@ -45,7 +48,11 @@ beforeEach(async () => {
     const op = { brand: 'default', layer: 'primitive', path: `color.${name}`, op: 'set' as const, value, hlc: '1' };
     return { number, op };
   });
+  const violet = { $type: 'color', $value: '#5b2a86' };
+  const inDusk = { brand: 'dusk', layer: 'semantic', path: 'color.own', op: 'set' as const, value: violet, hlc: '1' };
+  branchOf(project, 'main').tokenOps.push({ number: 9, op: inDusk });
   await cutRelease(config, { version: '2.1.0' });
+  await releaseBrand(source.root, config, 'dusk');
   cloud.plane.received.length = 0;
 });
 
@@ -82,7 +89,10 @@ test('a released package is built by a program of its own, over the proxy of its
   expect(reports()).toEqual(['distribution/complete']);
   expect(job).toMatchObject({ status: 'built', publishedPackage: '@northwind/ui' });
   expect(Object.keys(job.files)).toContain('northwind-ui-2.1.0.tgz');
-  expect(String(project.blobs.get(job.files['tokens/variables.css'] ?? ''))).toContain('#b7410e');
+  const variables = String(project.blobs.get(job.files['tokens/variables.css'] ?? ''));
+  expect(variables).toContain('#b7410e');
+  // The brand that was named for the release. Whoever has published the files looks at another one.
+  expect(variables).toContain('#5b2a86');
   expect(job.log).toMatch(/^\$ npm ci --include=dev --no-audit --no-fund\n/);
   // The storage's addresses are this machine's own.
   expect(proxy.tunnels).toEqual(expect.arrayContaining([`cloud.test:${port}`, host]));

@@ -9,8 +9,10 @@ import {
   listReleases,
 } from '../lib/cloud/releases.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
+import { packagingProblem } from '../lib/releases/distribution-steps.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
+import { releaseBrand } from '../lib/sync/released-brand.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { inCloudProject } from './in-cloud-project.ts';
 import { serve } from './serve.ts';
@@ -19,13 +21,19 @@ const SIGNED_OUT = 'Sign in to Corvalen to use releases.';
 
 export const registerReleaseHandlers = () =>
   serve(releases, {
-    listReleases: inCloudProject(SIGNED_OUT, async ({ config }) => ({
-      releases: await listReleases(config),
+    listReleases: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }) => {
+      const releases = await listReleases(config);
       // Older servers have no targets.
-      targets: await listDistributionTargets(config).catch(() => []),
-    })),
+      const targets = await listDistributionTargets(config).catch(() => []);
+      const look = async (target: (typeof targets)[number]) => {
+        return { ...target, problem: await packagingProblem(projectRoot, target) };
+      };
+      const problem = targets.length > 0 ? null : await packagingProblem(projectRoot, { platform: '' });
+      return { releases, targets: await Promise.all(targets.map(look)), problem };
+    }),
     getReleaseSuggestion: inCloudProject(SIGNED_OUT, ({ config }) => getReleaseSuggestion(config)),
-    cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog }) => {
+    cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog, brand }) => {
+      if (brand !== undefined) await releaseBrand(projectRoot, config, brand);
       const shared = () => openCopy(projectRoot, { ...config, branch: DEFAULT_BRANCH });
       await inSyncTurn(async () => sendWholeAgain(await shared()))();
       const { manifest: _, ...release } = await cutRelease(config, { version, name, changelog });
@@ -34,8 +42,10 @@ export const registerReleaseHandlers = () =>
     distributeRelease: inCloudProject(SIGNED_OUT, ({ projectRoot, config }, request) =>
       distributeRelease(projectRoot, config, request),
     ),
-    deployRelease: inCloudProject(SIGNED_OUT, ({ config }, { version, targetIds, storybook }) =>
-      deployRelease(config, version, targetIds, storybook),
-    ),
+    deployRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, request) => {
+      const { version, targetIds, storybook, brand } = request;
+      if (brand !== undefined) await releaseBrand(projectRoot, config, brand);
+      return deployRelease(config, version, targetIds, storybook);
+    }),
     listDeployments: inCloudProject(SIGNED_OUT, ({ config }) => listDeployments(config)),
   });

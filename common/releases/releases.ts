@@ -62,6 +62,8 @@ export interface DistributionTarget {
   registryUrl: string | null;
   /** The platform whose library is built for the target; empty when the server names none. */
   platform: string;
+  /** Why no package can be made of that library. */
+  problem?: string | null;
 }
 
 /** One build of a release for a target. */

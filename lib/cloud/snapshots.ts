@@ -31,11 +31,11 @@ export function downloadSnapshotBlob(config: TransportConfig, sha: string): Prom
 /** All of its contents have to be in the cloud by then. */
 export async function publishProjectSnapshot(
   config: TransportConfig,
-  { manifest, blobs }: { manifest: SnapshotManifest; blobs: readonly BlobRef[] },
+  manifest: SnapshotManifest,
 ): Promise<{ files: number; updatedAt: string | null }> {
   const request = {
     method: 'PUT' as const,
-    body: { branch: 'main', manifest, blobs },
+    body: { branch: 'main', manifest, blobs: blobsOf(manifest) },
     failure: 'Publishing cloud project failed',
     timeLimit: LIST_MS,
   };
@@ -44,4 +44,10 @@ export async function publishProjectSnapshot(
     files: typeof files === 'number' ? files : Object.keys(manifest).length,
     updatedAt: filledText(updated_at),
   };
+}
+
+/** The contents of the files, each once. */
+export function blobsOf(manifest: SnapshotManifest): BlobRef[] {
+  const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
+  return [...sizes].map(([sha, size]) => ({ sha, size }));
 }

@@ -51,6 +51,11 @@ export function updateBrandsManifest(
   });
 }
 
+/** For a brand that was named a while ago. */
+export function requireBrand({ brands }: BrandsManifest, brand: string): void {
+  if (!brands.includes(brand)) throw new Error(`The brand “${brand}” is gone. Choose another one on the Tokens page.`);
+}
+
 /** Where the active brand's documents lie. */
 export async function getActiveBrandDir(projectRoot: string): Promise<string> {
   const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);

@@ -20,7 +20,7 @@ import { type DistributionIo, distributionPlatform, distributionSteps } from './
 export async function distributeRelease(
   projectRoot: string,
   config: TransportConfig,
-  { version, targetId }: { version: string; targetId: number },
+  { version, targetId, brand }: { version: string; targetId: number; brand?: string | undefined },
 ): Promise<DistributionResult> {
   const target = (await listDistributionTargets(config)).find(({ id }) => id === targetId);
   if (!target) throw new Error('That distribution target no longer exists.');
@@ -32,7 +32,7 @@ export async function distributeRelease(
     return { ok: false, distributionId: null, log: 'The library’s packages are not installed.', lacksPackages: id };
   }
   const io = desktopDistributionIo(config, version, targetId);
-  return runDistributionBuild(await distributionSteps(projectRoot, io, version, target));
+  return runDistributionBuild(await distributionSteps(projectRoot, io, version, target, brand));
 }
 
 export function desktopDistributionIo(config: TransportConfig, version: string, targetId: number): DistributionIo {

@@ -10,7 +10,7 @@ import { blobSha } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
-import { readBrandsManifest } from '../layout/brands-manifest.ts';
+import { readBrandsManifest, requireBrand } from '../layout/brands-manifest.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -56,11 +56,15 @@ export async function distributionSteps(
   io: DistributionIo,
   version: string,
   target: DistributionTarget,
+  chosenBrand?: string,
 ): Promise<DistributionSteps> {
   const platform = await distributionPlatform(projectRoot, target);
   const profile = packagingProfileFor(platform.id, platform.conventions);
   const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  const { active: brand } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const allBrands = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const brand = chosenBrand ?? allBrands.active;
+  requireBrand(allBrands, brand);
+  const hasOtherBrands = allBrands.brands.length > 1;
 
   const cancelled = new AbortController();
   const { signal } = cancelled;
@@ -93,7 +97,7 @@ export async function distributionSteps(
       documents = await writeReleasedTokens(copy.layout, manifest.tokens);
     },
     async build() {
-      const built = await buildPackage({ ...requireCopy(), brand, profile, version, target, signal });
+      const built = await buildPackage({ ...requireCopy(), brand, hasOtherBrands, profile, version, target, signal });
       signal.throwIfAborted();
       if (built.ok) packed = built;
       return built;
@@ -125,6 +129,9 @@ export async function distributionSteps(
   };
 }
 
+/** A library that the team has built itself. */
+class OwnLibraryError extends Error {}
+
 /** The target's platform, else the project's active one. Fails for a library that isn't as Corvalen sets them up. */
 export async function distributionPlatform(
   projectRoot: string,
@@ -134,7 +141,7 @@ export async function distributionPlatform(
   const { dsLibDir, componentsDir, conventions, conventionsProblem } = platform;
   if (conventionsProblem !== null) throw new Error(`${conventionsProblem} Correct it, then build the package again.`);
   const refuse = (place: string) => {
-    throw new Error(
+    throw new OwnLibraryError(
       `Distributions can't package the ${platform.id} library yet: ${place}, and distributions only build libraries Corvalen scaffolded. Publish it with its own release process for now.`,
     );
   };
@@ -150,6 +157,16 @@ export async function distributionPlatform(
   }
   return platform;
 }
+
+/** Why nobody can make a package for the target, here or in the cloud. What only this copy lacks is no reason. */
+export const packagingProblem = (
+  projectRoot: string,
+  target: Pick<DistributionTarget, 'platform'>,
+): Promise<string | null> =>
+  distributionPlatform(projectRoot, target).then(
+    () => null,
+    (error) => (error instanceof OwnLibraryError ? error.message : null),
+  );
 
 async function collectArtifacts(
   { dsLibDir }: PlatformContext,

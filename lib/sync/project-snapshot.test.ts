@@ -7,6 +7,7 @@ import { type CloudProject, writeUnit } from '../../stand-ins/cloud/cloud-projec
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { openCopy } from './copy.ts';
 import { isListDue, publishFolder, readyForPublication } from './project-snapshot.ts';
+import { releaseBrand } from './released-brand.ts';
 import { requireRoom, snapshotLimits } from './snapshot/snapshot-rules.ts';
 
 let cloud: CloudServer;
@@ -141,19 +142,27 @@ test('the list is read again soon after a change, and rarely otherwise', async (
   expect([await isDueAfter(4.9), await isDueAfter(0.2)]).toEqual([false, true]);
 });
 
-test('a release has the brand that is chosen where it is cut, though a teammate has looked at another one since', async () => {
-  const brands = 'tokens/brands.json';
-  const looking = (active: string) => ({ [brands]: { active, brands: ['acme', 'globex'] } });
+test('the cloud builds in the brand that was released, though teammates look at others and add some', async () => {
+  const path = 'tokens/brands.json';
+  const looking = (active: string, ...more: string[]) => ({ [path]: { active, brands: ['acme', 'globex', ...more] } });
+  const published = () => JSON.parse(String(project.blobs.get(project.snapshot?.[path]?.sha ?? '')));
   const mira = await freshCopy(cloud, project, looking('acme'));
   await publish(mira);
-  const { [brands]: acme } = project.snapshot ?? {};
   const noor = await freshCopy(cloud, project, looking('acme'), 'Noor Haddad');
   await publish(noor);
-  await noor.folder.lay(looking('globex'));
-  await publish(noor);
-  expect(project.snapshot?.[brands]).not.toEqual(acme);
-  await publish(mira, { isAfresh: true });
-  expect(project.snapshot?.[brands]).toEqual(acme);
+  await releaseBrand(mira.folder.root, mira.config, 'globex');
+  await noor.folder.lay(looking('dusk', 'dusk'));
+  for (const copy of [noor, mira]) await publish(copy, { isAfresh: true });
+  expect(published()).toEqual({ active: 'globex', brands: ['acme', 'globex', 'dusk'] });
+  await releaseBrand(noor.folder.root, noor.config, 'dusk');
+  expect(published().active).toBe('dusk');
+
+  const config = 'tokens:\n  dir: tokens\n  brands: [acme, globex]\n';
+  await mira.folder.lay({ 'corvalen.yml': config });
+  await releaseBrand(mira.folder.root, mira.config, 'acme');
+  await expect(releaseBrand(mira.folder.root, mira.config, 'globex')).rejects.toThrow(
+    'The cloud builds this project in the brand “acme”',
+  );
 });
 
 test('what another copy has written over at the same moment is published again', async () => {

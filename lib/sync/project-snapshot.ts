@@ -10,14 +10,13 @@ import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/sn
 import { isSameValue, ownMember } from '../../common/values/records.ts';
 import { isMissing } from '../account/control-plane.ts';
 import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
-import { fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { blobsOf, fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { blobSha } from '../files/content.ts';
 import { isLeftEmpty } from '../files/left-empty.ts';
-import { portableRelative } from '../files/portable-path.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
 import type { Copy, LocalCopy } from './copy.ts';
+import { withReleasedBrand } from './released-brand.ts';
 import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { type FolderFiles, isGone, readFolder } from './snapshot/folder-files.ts';
 import {
@@ -42,8 +41,6 @@ export interface ReadyFolder extends FolderFiles {
   gitHead: string | null;
   last: PublicationNote;
   isTeams: (path: string) => boolean;
-  /** A release is built in the brand that is chosen where it is cut: the file that says so. */
-  choice: string | null;
 }
 
 /** The list is long, and rarely changes behind this copy's back. */
@@ -84,8 +81,7 @@ export async function readyForPublication(
   const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
   const wasFilled = (path: string) => (ownMember(last.files ?? {}, path)?.size ?? 0) > 0;
   const lost = Object.keys(folder.files).filter((path) => wasFilled(path) && isLeftEmpty(join(projectRoot, path)));
-  const choice = isAfresh ? portableRelative(projectRoot, resolveProjectPaths(projectRoot).brandsJsonPath) : null;
-  return { ...folder, putBack, lost, fingerprint, gitHead, last, isTeams: await teamFiles(copy), choice };
+  return { ...folder, putBack, lost, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
 }
 
 /** What git has put back since it was published from another commit. One that was dropped for good has no say. */
@@ -111,7 +107,7 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, remainders, putBack, lost, isTeams, fingerprint, choice } = folder;
+  const { places, remainders, putBack, lost, isTeams, fingerprint } = folder;
   const leftOut = [...folder.tooLarge, ...putBack, ...lost];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !leftOut.includes(path)));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
@@ -123,8 +119,9 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
   for (let attempt = 1; ; attempt += 1) {
     const list = await fetchList(copy);
     before ??= list;
-    const files = asKnownHere(own, list, last);
-    const joined = joinLists(list, last, { files, leftOut, isTeams, remainders, choice });
+    const chosen = await withReleasedBrand(copy, { files: own, before: last.files ?? {}, list });
+    const files = asKnownHere(chosen, list, last);
+    const joined = joinLists(list, last, { files, leftOut, isTeams, remainders });
     // The ignore file may just have been made.
     if (Object.keys(joined).every((path) => path === '.gitignore')) {
       throw new Error('The project has no source files to publish.');
@@ -141,7 +138,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
     }
     requireRoom(joined);
     if (!(await upload(copy, joined, places))) return { published: false, reason: 'unsettled' };
-    published = await publishProjectSnapshot(copy.config, { manifest: joined, blobs: blobsOf(joined) });
+    published = await publishProjectSnapshot(copy.config, joined);
   }
 }
 
@@ -173,11 +170,6 @@ async function upload({ config }: Copy, manifest: SnapshotManifest, places: Read
     await uploadBlob(config, url, bytes);
   }
   return true;
-}
-
-function blobsOf(manifest: SnapshotManifest) {
-  const sizes = new Map(Object.values(manifest).map(({ sha, size }) => [sha, size]));
-  return [...sizes].map(([sha, size]) => ({ sha, size }));
 }
 
 /** With those of the last times that another copy may still write over. */

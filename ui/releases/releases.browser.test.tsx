@@ -97,6 +97,31 @@ test('a first version is published, and built on this machine', async () => {
   ]);
 });
 
+test('everybody reads which brand is published, and whether anybody can install it', async () => {
+  answers.listBrands = () => ({ active: 'dusk', brands: ['default', 'dusk'], locked: false });
+  const [own, scaffolded] = [{ ...target(1, 'acme-ui'), problem: 'It lives at packages/ui.' }, target(2, 'acme-web')];
+  const { listReleases } = answers;
+  answers.listReleases = () => ({ ...(listReleases?.({} as never) as object), targets: [own, scaffolded] });
+  answers.deployRelease = () => ({ id: 1, status: 'succeeded', builds: [] });
+  show();
+  await button('Publish a version').click();
+  await expect.element(page.getByText('It lives at packages/ui.')).toBeVisible();
+  await expect.element(page.getByRole('checkbox')).toBeDisabled();
+  await page.getByRole('combobox').selectOptions('acme-web');
+  await expect.element(page.getByText(/^Its packages will be in the brand dusk/)).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
+  await button('Publish 1.0.0').click();
+  await expect.element(page.getByText(/^1\.0\.0 was built in the brand dusk in the cloud/)).toBeVisible();
+  await expect.element(page.getByText(/^Make 1\.0\.0 installable in the brand dusk so/)).toBeVisible();
+  await button('Deploy').click();
+  await vi.waitFor(() => expect(calls.filter(([name]) => name === 'deployRelease')).toHaveLength(2));
+  expect(calls.filter(([name]) => /^(cut|deploy)/.test(name))).toEqual([
+    ['cutRelease', { version: '1.0.0', changelog: 'First', brand: 'dusk' }],
+    ['deployRelease', { version: '1.0.0', targetIds: [2], brand: 'dusk' }],
+    ['deployRelease', { version: '1.0.0', targetIds: [2], brand: 'dusk' }],
+  ]);
+});
+
 test('the log of a build that has failed opens at its end, and can be handed on', async () => {
   const log = [...Array(200).keys()].map((line) => `line ${line}`).join('\n');
   answers.distributeRelease = () => ({ ok: false, distributionId: 1, log });

@@ -37,6 +37,8 @@ interface PackageRequest {
   released: ReleasedFiles;
   layout: TokenLayout;
   brand: string;
+  /** The package then says which one it has. */
+  hasOtherBrands: boolean;
   profile: PackagingProfile;
   version: string;
   target: DistributionTarget;
@@ -55,7 +57,7 @@ export type PackageOutcome =
   | { ok: false; log: string };
 
 export async function buildPackage(request: PackageRequest): Promise<PackageOutcome> {
-  const { platform, released, layout, brand, profile, version, target, signal } = request;
+  const { platform, released, layout, brand, hasOtherBrands, profile, version, target, signal } = request;
   const { id, dsLibDir: cwd, conventions } = platform;
   let log = `Packaging the ${id} library (${profile.framework}).\n`;
   const add = ({ stdout, stderr }: ProcessOutput) => {
@@ -85,7 +87,8 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
   if (name) {
     const offered = components.filter(({ exports }) => exports.length > 0).map((component) => component.name);
     const { framework } = profile;
-    await writePackageReadme({ name, version, target, framework, platform, components: offered, layout });
+    const about = { name, version, target, framework, platform, components: offered, layout };
+    await writePackageReadme({ ...about, brand: hasOtherBrands ? brand : null });
   }
   const globalName = name ? globalNameFor(name) : 'DesignSystem';
   await writeFileAtomic(join(cwd, VITE_CONFIG), libraryViteConfig({ entry: ENTRY, globalName, profile }));

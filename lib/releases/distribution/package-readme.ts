@@ -19,6 +19,8 @@ interface Package {
   /** The components that it exports. */
   components: readonly string[];
   layout: TokenLayout;
+  /** Of several; null for the only one. */
+  brand: string | null;
 }
 
 /** Explains the package in the README, unless the team has written one itself. */
@@ -41,11 +43,11 @@ async function isGenerated(text: string): Promise<boolean> {
 }
 
 async function packageReadme(about: Package): Promise<string> {
-  const { name, framework, platform, components, layout } = about;
+  const { name, framework, platform, components, layout, brand } = about;
   const example = await componentExample(name, framework, platform, components);
   const paragraphs = [
     `# ${name}`,
-    'The components and design tokens of a design system.',
+    `The components and design tokens of a design system${brand === null ? '' : `, in the brand \`${brand}\``}.`,
     '## Install',
     ...installing(about),
     '## Use',

@@ -29,8 +29,6 @@ export interface Folder {
   isTeams(path: string): boolean;
   /** What studios up to 0.1.0 make of the files here, by their paths. */
   remainders?: ReadonlyMap<string, string>;
-  /** Counts as it is here, whoever has changed it: it holds what this designer has chosen. */
-  choice?: string | null;
 }
 
 export function joinLists(list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotManifest {
@@ -52,7 +50,6 @@ export function joinLists(list: SnapshotManifest, last: LastPublished, folder: F
 /** What a file's change here has to be told by: the entry that it began from, or nothing where there was none. */
 function startOf(path: string, list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotEntry | undefined {
   const [here, listed] = [ownMember(folder.files, path), ownMember(list, path)];
-  if (here && path === folder.choice) return listed;
   if (listed && folder.remainders?.get(path) === listed.sha) return listed;
   const change = ownMember(last.changes, path);
   if (change && isSameValue(change.from, listed ?? null)) return listed;

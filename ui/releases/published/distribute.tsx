@@ -4,8 +4,9 @@ import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
-import { buildHere, deploy, type Outcome, published } from './published-releases.ts';
-import { stripAnsi } from './release-texts.ts';
+import type { Outcome } from './build-outcome.ts';
+import { buildHere, deploy, published, whyNotInstallable } from './published-releases.ts';
+import { inBrand, stripAnsi } from './release-texts.ts';
 import { TargetChoice } from './target-choice.tsx';
 
 const COPIED_MS = 2000;
@@ -13,12 +14,23 @@ const COPIED_MS = 2000;
 /** Makes the latest version a package: in the cloud, or on this machine. */
 export function Distribute({ version, busy }: { version: string; busy: boolean }) {
   const state = useStore(published, (now) => now);
-  const { targets, targetId, isDeploying, isBuildingHere, builtVersion, outcome } = state;
+  const { targets, targetId, brand, isDeploying, isBuildingHere, builtVersion, outcome } = state;
   if (targets.length === 0) return null;
   const isRefused = targetId === null || busy;
+  const problem = whyNotInstallable(state);
+  if (problem !== null) {
+    return (
+      <div className="published__distribute">
+        <p className="published__text">{problem}</p>
+        {targets.length > 1 && <TargetChoice />}
+      </div>
+    );
+  }
   return (
     <div className="published__distribute">
-      <p className="published__text">Make {version} installable so product teams can add it to their projects.</p>
+      <p className="published__text">
+        Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
+      </p>
       {isDeploying || isBuildingHere ? (
         <p className="published__progress" role="status">
           <Spinner size="small" announce={false} />

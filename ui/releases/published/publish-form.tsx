@@ -5,7 +5,7 @@ import { reasonsOf } from '../../cloud/reasons.ts';
 import { Alert, Button, Checkbox, Label, onEscape, TextArea, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { leftOutOf } from './left-out.ts';
-import { closePublishForm, publish, published } from './published-releases.ts';
+import { closePublishForm, publish, published, whyNotInstallable } from './published-releases.ts';
 import { distributionTargetLabel } from './release-texts.ts';
 import { TargetChoice } from './target-choice.tsx';
 
@@ -13,10 +13,9 @@ const MOST_NAMED = 8;
 
 /** Cuts a version. Everything is suggested, and anything can be changed. */
 export function PublishForm() {
-  const { version, changelog, isSuggesting, isPublishing, isInstallable, targets, refusal } = useStore(
-    published,
-    (now) => now,
-  );
+  const state = useStore(published, (now) => now);
+  const { version, changelog, isSuggesting, isPublishing, isInstallable, brand, targets, refusal } = state;
+  const problem = whyNotInstallable(state);
   const [versionId, changelogId, refusalId] = [useId(), useId(), useId()];
   const isWaiting = isPublishing || isSuggesting;
   const numberField = useRef<HTMLInputElement>(null);
@@ -70,15 +69,26 @@ export function PublishForm() {
         <div className="published__row">
           <Checkbox
             size="small"
-            checked={isInstallable}
-            disabled={isPublishing}
+            checked={isInstallable && problem === null}
+            disabled={isPublishing || problem !== null}
             onChange={(event) => published.set({ isInstallable: event.currentTarget.checked })}
           >
             Also make it installable
             {targets.length === 1 && targets[0] && ` (${distributionTargetLabel(targets[0])})`}
           </Checkbox>
-          {targets.length > 1 && <TargetChoice disabled={isPublishing || !isInstallable} />}
+          {targets.length > 1 && <TargetChoice disabled={isPublishing || (!isInstallable && problem === null)} />}
         </div>
+      )}
+      {problem !== null && (
+        <Alert variant="warning" heading="Product teams won’t be able to install this version">
+          {problem}
+        </Alert>
+      )}
+      {brand !== null && problem === null && (
+        <p className="published__text">
+          Its packages will be in the brand <strong>{brand}</strong>, which is open on the Tokens page. Product teams
+          get no other one with this version.
+        </p>
       )}
       <p className="published__hint">
         {isSuggesting

@@ -193,7 +193,7 @@ test('a build on this machine ends as a package or with its log', async () => {
   await buildHere('2.0.0');
   expect(published.get().outcome).toMatchObject({
     ok: true,
-    message: '2.0.0 is installable — 3 packages built',
+    message: '2.0.0 is installable — 1 package built',
     command: 'npm install acme-ui@2.0.0',
   });
   answers.distributeRelease = () => ({ ok: false, distributionId: 1, log: 'No such file' });

@@ -1,14 +1,6 @@
 import type { NewRelease } from '../../../common/contract/releases.ts';
-import { installCommand, installNote } from '../../../common/releases/package-installing.ts';
-import {
-  type Deployment,
-  type DistributionResult,
-  type DistributionTarget,
-  lackingIn,
-  type Release,
-  type ReleaseDiff,
-} from '../../../common/releases/releases.ts';
-import { counted } from '../../../common/text/counted.ts';
+import type { Deployment, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
+import { listBrands } from '../../bridge/brands.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import {
   cutRelease,
@@ -19,28 +11,15 @@ import {
   listReleases,
 } from '../../bridge/releases.ts';
 import { createStore, createTurns } from '../../store/store.ts';
-import { platforms } from '../../workspace/platforms.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
+import { type Outcome, outcomeHere, outcomeOf } from './build-outcome.ts';
 import { leftOutOf, type SyncOutcome } from './left-out.ts';
+import { inBrand } from './release-texts.ts';
 
 const POLL_MS = 4000;
 const LONGEST_WATCH_MS = 20 * 60_000;
 /** A connection may come back; the build goes on meanwhile. */
 const MOST_FAILED_POLLS = 5;
-
-/** How the last build or deploy has ended. */
-export interface Outcome {
-  ok: boolean;
-  message: string;
-  /** What the package's users would miss. */
-  remark?: string | undefined;
-  command?: string | null;
-  /** Follows the command. */
-  note?: string | null;
-  log?: string | null;
-  /** The platform whose library has to get its packages first. */
-  lacksPackages?: string;
-}
 
 /** It lives as long as the window: a build goes on when its page is left. */
 export interface PublishedState {
@@ -51,6 +30,8 @@ export interface PublishedState {
   loadError: string | null;
   isLoaded: boolean;
   targetId: number | null;
+  /** Where there are no targets: why packages couldn't be made anyway. */
+  problem: string | null;
   /** What has changed since the last version; null while nobody has said. */
   unpublished: { previousVersion: string | null; diff: ReleaseDiff } | null;
   isFormOpen: boolean;
@@ -60,10 +41,12 @@ export interface PublishedState {
   /** What of this copy the version won't hold. */
   leftOut: string[];
   isInstallable: boolean;
+  /** Of several, the one that is open here: packages hold no other. Null for a project's only one. */
+  brand: string | null;
   isPublishing: boolean;
   isBuildingHere: boolean;
   isDeploying: boolean;
-  /** The version that is being built, or was last. */
+  /** The version that is being built, or was last, and in which brand. */
   builtVersion: string;
   outcome: Outcome | null;
   /** Why the cloud doesn't take the version that the form holds. */
@@ -77,6 +60,7 @@ export const NOTHING_PUBLISHED: PublishedState = {
   loadError: null,
   isLoaded: false,
   targetId: null,
+  problem: null,
   unpublished: null,
   isFormOpen: false,
   isSuggesting: false,
@@ -84,6 +68,7 @@ export const NOTHING_PUBLISHED: PublishedState = {
   changelog: '',
   leftOut: [],
   isInstallable: true,
+  brand: null,
   isPublishing: false,
   isBuildingHere: false,
   isDeploying: false,
@@ -97,18 +82,25 @@ export const published = createStore(NOTHING_PUBLISHED);
 
 const listTurn = createTurns();
 const suggestionTurn = createTurns();
+const brandTurn = createTurns();
 const formTurn = createTurns();
 
-/** Both requests go out at once. What can't be had is empty. */
+/** All requests go out at once. What can't be had is empty. */
 export async function loadReleases(): Promise<void> {
-  await Promise.all([loadList(), loadUnpublished()]);
+  await Promise.all([loadBrand(), loadList(), loadUnpublished()]);
+}
+
+async function loadBrand(): Promise<void> {
+  const isNewest = brandTurn();
+  const { active = null, brands = [] } = (await listBrands().catch(() => null)) ?? {};
+  if (isNewest()) published.set({ brand: brands.length > 1 ? active : null });
 }
 
 async function loadList(): Promise<void> {
   const isNewest = listTurn();
   const answer = await listReleases().then(
     (found) => ({ ...found, loadError: null }),
-    (error) => ({ releases: [], targets: [], loadError: cloudFailureText(error) }),
+    (error) => ({ releases: [], targets: [], problem: null, loadError: cloudFailureText(error) }),
   );
   if (!isNewest()) return;
   const { targetId } = published.get();
@@ -146,16 +138,17 @@ export function closePublishForm(): void {
 }
 
 export async function publish(): Promise<void> {
-  const { version: typed, changelog, isPublishing } = published.get();
+  const { version: typed, changelog, isPublishing, brand } = published.get();
   const version = typed.trim();
   if (!version || isPublishing) return;
   published.set({ isPublishing: true, error: null, refusal: null });
   try {
-    const refusal = await cut({ version, ...(changelog.trim() && { changelog: changelog.trim() }) });
+    const about = { ...(changelog.trim() && { changelog: changelog.trim() }), ...(brand && { brand }) };
+    const refusal = await cut({ version, ...about });
     if (refusal !== null) return published.set({ refusal });
     published.set({ isFormOpen: false, version: '', changelog: '', leftOut: [], outcome: null });
     void loadReleases();
-    if (published.get().isInstallable) await deploy(version);
+    if (published.get().isInstallable && !whyNotInstallable(published.get())) await deploy(version, brand);
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Publishing the version failed.' });
   } finally {
@@ -191,13 +184,13 @@ async function cut(release: NewRelease): Promise<string | null> {
 }
 
 /** Has the cloud build the version for the selected target, and watches how it goes. */
-export async function deploy(version: string): Promise<void> {
+export async function deploy(version: string, brand = published.get().brand): Promise<void> {
   const target = selectedTarget();
   if (!target || published.get().isDeploying) return;
-  published.set({ isDeploying: true, builtVersion: version, outcome: null, error: null });
+  published.set({ isDeploying: true, builtVersion: version + inBrand(brand), outcome: null, error: null });
   try {
-    const deployment = await watch(await deployRelease(version, [target.id]));
-    published.set({ outcome: outcomeOf(deployment, version, target) });
+    const deployment = await watch(await deployRelease(version, [target.id], brand ?? undefined));
+    published.set({ outcome: outcomeOf(deployment, { version, brand, target }) });
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Deploying failed.' });
   } finally {
@@ -226,41 +219,14 @@ async function watch(started: Deployment): Promise<Deployment> {
 
 const isUnderWay = ({ status }: Deployment) => status === 'queued' || status === 'running';
 
-function installing(target: DistributionTarget, version: string): Pick<Outcome, 'command' | 'note'> {
-  return { command: installCommand(target, version), note: installNote(target) };
-}
-
-function outcomeOf({ status, builds: [build] }: Deployment, version: string, target: DistributionTarget): Outcome {
-  switch (status) {
-    case 'succeeded':
-      return {
-        ok: true,
-        message: `${version} was built in the cloud and is being published.`,
-        remark: lackingIn(build?.log ?? ''),
-        ...installing(target, version),
-      };
-    case 'failed':
-      return {
-        ok: false,
-        message:
-          'The cloud build failed. The version is published, just not installable yet. The full log is on the Releases page on the web, or build it on this machine instead.',
-        log: build?.log || build?.failure_reason || null,
-      };
-    default:
-      return {
-        ok: true,
-        message: `${version} is still building in the cloud. Check the Releases page on the web for progress.`,
-      };
-  }
-}
-
 export async function buildHere(version: string): Promise<void> {
   const target = selectedTarget();
-  if (!target || published.get().isBuildingHere) return;
-  published.set({ isBuildingHere: true, builtVersion: version, outcome: null, error: null });
+  const { brand, isBuildingHere } = published.get();
+  if (!target || isBuildingHere) return;
+  published.set({ isBuildingHere: true, builtVersion: version + inBrand(brand), outcome: null, error: null });
   try {
-    const result = await distributeRelease(version, target.id);
-    published.set({ outcome: outcomeHere(result, version, target) });
+    const result = await distributeRelease(version, target.id, brand ?? undefined);
+    published.set({ outcome: outcomeHere(result, { version, brand, target }) });
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Building the package failed.' });
   } finally {
@@ -268,26 +234,13 @@ export async function buildHere(version: string): Promise<void> {
   }
 }
 
-function outcomeHere(result: DistributionResult, version: string, target: DistributionTarget): Outcome {
-  if (result.ok) {
-    const message = `${version} is installable — ${counted(result.artifacts.length, 'package')} built`;
-    return { ok: true, message, remark: result.remark, ...installing(target, version) };
-  }
-  const { lacksPackages, log } = result;
-  if (lacksPackages !== undefined) {
-    const name = platforms.get().all.find(({ id }) => id === lacksPackages)?.name ?? lacksPackages;
-    const message = `The packages of the ${name} library aren’t installed on this computer yet. Install them, then build ${version} again.`;
-    return { ok: false, message, lacksPackages };
-  }
-  return {
-    ok: false,
-    message:
-      'The package build failed — the version is published, just not installable yet. Copy the build log below to a developer.',
-    log,
-  };
-}
+type Targets = Pick<PublishedState, 'targets' | 'targetId' | 'problem'>;
 
-function selectedTarget(): DistributionTarget | undefined {
-  const { targets, targetId } = published.get();
-  return targets.find(({ id }) => id === targetId);
+const selectedTarget = ({ targets, targetId }: Targets = published.get()): DistributionTarget | undefined =>
+  targets.find(({ id }) => id === targetId);
+
+/** Why product teams can't get the selected library from here; null when they can. */
+export function whyNotInstallable(state: Targets): string | null {
+  const target = selectedTarget(state);
+  return target ? (target.problem ?? null) : state.problem;
 }

@@ -34,3 +34,6 @@ export function stripAnsi(log: string): string {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: every colour begins with one
   return log.replace(/\u001b\[[\d;]*m/g, '');
 }
+
+/** Stands behind a version whose packages could be in another one. */
+export const inBrand = (brand: string | null): string => (brand === null ? '' : ` in the brand ${brand}`);
