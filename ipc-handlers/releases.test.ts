@@ -22,7 +22,7 @@ test('releases are listed without targets, too', async () => {
   const { release } = (await ask('cutRelease', { version: '1.0.0' })) as { release: object };
   expect(release).not.toHaveProperty('manifest');
   cloud.hinder('GET /distribution-targets', refuse(404));
-  expect(await ask('listReleases')).toEqual({ releases: [release], targets: [] });
+  expect(await ask('listReleases')).toEqual({ releases: [release], targets: [], problem: null });
   await writeSettings({ corvalenSessionToken: '' });
   await expect(ask('listReleases')).rejects.toThrow('Sign in to Corvalen to use releases.');
 });
