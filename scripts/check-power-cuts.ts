@@ -119,6 +119,19 @@ const WORKS: Record<string, (computer: Computer) => Promise<() => Promise<void>>
       assert.deepEqual(readUnit(computer.shared, 'Card'), sent);
     };
   },
+  'a file that a teammate has taken away': async (computer) => {
+    const files = { 'Card.tsx': 'export const Card = 1;\n', 'Card.css': '.Card {}\n' };
+    writeUnit(computer.shared, 'Card', files);
+    await computer.studio('sync');
+    computer.settle();
+    const { 'Card.css': _, ...left } = files;
+    writeUnit(computer.shared, 'Card', left);
+    await computer.studio('sync');
+    return async () => {
+      await computer.studio('sync');
+      assert.deepEqual(readUnit(computer.shared, 'Card'), left);
+    };
+  },
   'a component that another program has written anew': async (computer) => {
     await computer.studio('make', 'Card');
     const files = await textsIn(computer.project);

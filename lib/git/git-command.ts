@@ -78,7 +78,8 @@ async function run(
 
 async function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
   // Also what only looks may note something, and git takes an object that is there for whole.
-  return writingOut(ACTING.includes(name) ? repository.env : await onlyLooking(repository));
+  const env = ACTING.includes(name) ? repository.env : await onlyLooking(repository);
+  return writingOut({ folder: repository.folder, env });
 }
 
 /** The word after the options that come first, two of which have a value. */

@@ -10,6 +10,7 @@ import { ownMember } from '../../common/values/records.ts';
 import { requireInside } from '../components/rendering-files.ts';
 import { inTurn, updateContents } from '../files/atomic-file.ts';
 import type { Content } from '../files/content.ts';
+import { flushFolders } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
@@ -345,10 +346,13 @@ function dropFile(place: UnitPlace, key: string, here: Reading): Promise<void> {
 }
 
 async function removeEmptyFolders({ folder }: UnitPlace, dropped: string[], withOwn: boolean): Promise<void> {
+  if (dropped.length === 0 && !withOwn) return;
   const parents = dropped.map((key) => dirname(join(folder, key))).filter((path) => isBelow(folder, path));
   const below = [...new Set(parents.flatMap((path) => foldersBetween(folder, path)))];
   const deepestFirst = below.sort((one, other) => other.length - one.length);
   for (const path of withOwn ? [...deepestFirst, folder] : deepestFirst) await rmdir(path).catch(() => {});
+  // After a power cut, files that are back would count as new ones.
+  await flushFolders([...deepestFirst, folder, dirname(folder)].filter(isThere));
 }
 
 function shaOf({ travelling }: UnitPlace, content: Content | null): string | undefined {

@@ -1,36 +1,48 @@
 /** What keeps the work of git through a power cut: by itself it leaves most of it to the system, which takes its time. */
 import { existsSync, statSync } from 'node:fs';
+import { statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { flushFiles, flushFolders } from '../../files/flush.ts';
 import { runProcess } from '../../process/run-process.ts';
 import { stateFiles } from './head-file.ts';
 import { withSettings } from './project-commands.ts';
 
-type Settings = Parameters<typeof withSettings>[1];
+/** By the numbers of ext4 and XFS. They write out whatever came before a file that is flushed; others, as Btrfs, don't. */
+const IN_ORDER = [0xef53, 0x58465342];
 
-const FLUSHING: Settings = [
-  ['core.fsync', 'all'],
-  ['core.fsyncMethod', 'batch'],
-];
-/** Git before 2.36 knows nothing else. Later ones complain about it. */
-const FLUSHING_BEFORE: Settings = [['core.fsyncObjectFiles', 'true']];
+/** Whether this git is older than 2.36; undefined while there is none. */
+let isOld: Promise<boolean | undefined> | undefined;
 
-let settings: Promise<Settings> | undefined;
+interface Place {
+  folder: string;
+  env: NodeJS.ProcessEnv;
+}
 
 /** The environment in which git writes out whatever it writes into its own folder. */
-export async function writingOut(env: NodeJS.ProcessEnv): Promise<NodeJS.ProcessEnv> {
-  settings ??= runProcess('git', ['--version'], { env, timeout: 15_000 }).then(
-    ({ stdout }) => {
-      const [, minor] = / 2\.(\d+)/.exec(stdout) ?? [];
-      return Number(minor) < 36 ? FLUSHING_BEFORE : FLUSHING;
-    },
+export async function writingOut({ folder, env }: Place): Promise<NodeJS.ProcessEnv> {
+  isOld ??= runProcess('git', ['--version'], { env, timeout: 15_000 }).then(
+    ({ stdout }) => Number(/ 2\.(\d+)/.exec(stdout)?.[1]) < 36,
     () => {
       // It may be installed by the next time.
-      settings = undefined;
-      return [];
+      isOld = undefined;
+      return undefined;
     },
   );
-  return withSettings(env, await settings);
+  // An old git knows nothing else, and later ones complain about it.
+  if (await isOld) return withSettings(env, [['core.fsyncObjectFiles', 'true']]);
+  return withSettings(env, [
+    ['core.fsync', 'all'],
+    // One flush for all files of a command takes a fraction of the time.
+    ['core.fsyncMethod', (await writesInOrder(folder)) ? 'batch' : 'fsync'],
+  ]);
+}
+
+async function writesInOrder(folder: string): Promise<boolean> {
+  if (process.platform !== 'linux') return true;
+  return statfs(folder).then(
+    ({ type }) => IN_ORDER.includes(type),
+    () => false,
+  );
 }
 
 /**
