@@ -115,7 +115,7 @@ export function TokenManager({
           <SaveBar editor={editor} onBuild={() => void build()} />
         </div>
         {generator.isOpen ? (
-          <GeneratorPanel key={generator.opening} agent={generator.agent} onDone={generator.close} />
+          <GeneratorPanel key={generator.opening} editor={editor} agent={generator.agent} onDone={generator.close} />
         ) : (
           <PreviewPanel
             storybookBaseUrl={storybookBaseUrl}

@@ -82,6 +82,10 @@ export function useGenerator({ editor, firstRun, onFirstRun, onFirstRunStage, on
   }, [firstRun, isReady]);
 
   const isRunning = useStore(agent.state, (now) => now.isRunning);
+  // It writes the values that the other modes begin with.
+  useEffect(() => {
+    if (isRunning) editor.setActiveMode(editor.state.get().defaultMode);
+  }, [editor, isRunning]);
   const stage = firstOpening !== opening || !isOpen ? 'over' : isRunning ? 'running' : 'shown';
   const tellStage = useEffectEvent(() => onFirstRunStage?.(stage));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is told once
