@@ -32,6 +32,8 @@ export interface TokenLayoutSummary {
   brandsLocked: boolean;
   baseDir: string;
   cssPrefix: string;
+  /** `corvalen.yml` says something of the tokens. */
+  hasSettings?: boolean;
   /** What the configuration asks for and cannot have. */
   notes: string[];
 }

@@ -1,10 +1,11 @@
 import type { TokenFiles, TokenLayoutSummary } from '../../common/tokens/token-files.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { requireReadableConfig } from '../layout/corvalen-config.ts';
+import { readCorvalenConfig, requireReadableConfig } from '../layout/corvalen-config.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { brandDirPath, layoutOfBrand } from '../layout/token-paths.ts';
 import { brokenReferences } from './broken-references.ts';
@@ -36,7 +37,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     ...layers,
     layers,
     overlays,
-    layout: { ...summary, notes },
+    layout: { ...summary, notes, hasSettings: isRecord(readCorvalenConfig(projectRoot).config.tokens) },
     cssVariables: await readBuiltCssVariables(projectRoot),
     fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };

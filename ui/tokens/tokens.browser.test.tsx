@@ -381,6 +381,29 @@ test('another mode overrides what varies, gives it back, and has no tokens of it
   await expect.element(value('surface.page')).toHaveTextContent('{color.white}');
 });
 
+test.each([
+  ['a file without a word of tokens', false, 'tokens:\n  modes:\n    contexts: [light, dark]'],
+  ['other settings', true, '  modes:\n    contexts: [light, dark]'],
+])('tokens without modes come with the lines that make a dark one, for %s', async (_, hasSettings, lines) => {
+  const layers = Object.keys(DOCUMENTS).map((id) => ({ id, label: id, shared: id === 'primitive' }));
+  const layout = { layers, brandsLocked: false, notes: [], hasSettings };
+  serve(DOCUMENTS, {}, { readTokenFiles: () => ({ layers: DOCUMENTS, layout }) });
+  await open();
+  await page.getByRole('button', { name: 'Dark mode…' }).click();
+  expect(page.getByRole('dialog').element().querySelector('pre')?.textContent).toBe(lines);
+});
+
+test('the generator says that it works in the default mode, and begins only there', async () => {
+  serve();
+  await open();
+  await page.getByLabelText('Token mode').selectOptions('dark');
+  await page.getByRole('button', { name: 'AI Generate' }).click();
+  await expect.element(generator.getByRole('status')).toHaveTextContent('The AI works in the “light” mode');
+  await generator.getByRole('textbox').fill('Warmer');
+  await generator.getByRole('button', { name: 'Generate Tokens' }).click();
+  await expect.element(page.getByLabelText('Token mode')).toHaveValue('light');
+});
+
 test('a new token has to have a place of its own, and comes into sight', async () => {
   const many = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`c${index}`, token('#000000')]));
   serve({ primitive: { color: many } });

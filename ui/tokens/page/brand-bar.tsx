@@ -3,6 +3,7 @@ import { Download, Hammer, Plus, Sparkles, Trash2, Type, X } from 'lucide-react'
 import type { Ref } from 'react';
 import { Button, Icon, type IconComponent, Select, useReturnOfFocus } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { ModeHint } from '../dialogs/mode-hint.tsx';
 import type { TokenEditor } from '../state/token-editor.ts';
 
 interface BrandBarProps {
@@ -89,7 +90,8 @@ function ModeChoice({ editor }: { editor: TokenEditor }) {
   const modes = useStore(editor.state, (now) => now.modes);
   const mode = useStore(editor.state, (now) => now.activeMode);
   const defaultMode = useStore(editor.state, (now) => now.defaultMode);
-  if (modes.length === 0) return null;
+  const layout = useStore(editor.state, (now) => now.layout);
+  if (modes.length === 0) return <ModeHint layout={layout} />;
   return (
     <Choice
       label="Mode:"
