@@ -43,7 +43,8 @@ export function PlanStep({
   className,
   ...rest
 }: PlanStepProps) {
-  const panelId = `plan-step-panel-${useId()}`;
+  const id = useId();
+  const panelId = `plan-step-panel-${id}`;
   const [open, setOpen] = useControlled(expanded, defaultExpanded, onExpandedChange);
   const parts = [
     { heading: 'Error', content: error },
@@ -60,7 +61,9 @@ export function PlanStep({
       </span>
       <div className="plan-step__content">
         <div className="plan-step__header">
-          <span className="plan-step__title">{title}</span>
+          <span id={`${id}-title`} className="plan-step__title">
+            {title}
+          </span>
           <Badge size="extra-small" variant={STATUSES[status].variant} inverted={inverted}>
             {STATUSES[status].text}
           </Badge>
@@ -68,8 +71,11 @@ export function PlanStep({
         {parts.length > 0 && (
           <>
             <button
+              id={`${id}-disclosure`}
               type="button"
               className="plan-step__disclosure"
+              // Its own words are those of every other step.
+              aria-labelledby={`${id}-disclosure ${id}-title`}
               aria-expanded={open}
               aria-controls={panelId}
               onClick={() => setOpen(!open)}

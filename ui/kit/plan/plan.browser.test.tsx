@@ -39,7 +39,7 @@ test('only a plan that waits for review can be commented and decided', async () 
   expect(onApprove).toHaveBeenCalledOnce();
   await expect.element(page.getByRole('button', { name: 'Reject plan' })).not.toBeInTheDocument();
 
-  await page.getByRole('button', { name: 'Show details' }).click();
+  await page.getByRole('button', { name: 'Show details Build' }).click();
   await expect.element(page.getByText('Hide details')).toBeVisible();
   expect(document.querySelector('.plan-step__panel')?.textContent).toBe('ErrorOne failedResultNine stories');
 

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { agentRun, useAgentRunning } from '../../agent/run.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { Button } from '../../kit/kit.ts';
 import { StudioTaskbar } from '../../studio/studio-taskbar.tsx';
 import { keepFocus } from './keep-focus.ts';
 
@@ -10,9 +11,9 @@ function Screen() {
   const begin = () => agentRun.set({ isRunning: true });
   return (
     <>
-      <button type="button" disabled={isRunning} onClick={begin}>
+      <Button disabled={isRunning} onClick={begin}>
         Fix
-      </button>
+      </Button>
       <button type="button" onClick={begin}>
         Retry
       </button>

@@ -74,9 +74,9 @@ function Notices() {
       )}
       {hindrance && <ErrorNotice raw={hindrance} retryAt={retryAt} />}
       {cutOff && !isAgentRunning && <CutOffNotice cutOff={cutOff} />}
-      {error && (
+      {error && !isAgentRunning && (
         <div className="app__error">
-          <ErrorNotice raw={error} fixing={isAgentRunning} />
+          <ErrorNotice raw={error} />
         </div>
       )}
     </>
