@@ -48,8 +48,8 @@ export {
   useEscape,
   useFocusReturn,
   useOutsidePress,
-  useReturnOfFocus,
 } from './foundation/dropdown.ts';
+export { useReturnOfFocus } from './foundation/handed-on-focus.ts';
 export { bringIntoView } from './foundation/into-view.ts';
 export { LongList } from './foundation/long-list.tsx';
 export { useViewWindow } from './foundation/view-window.ts';

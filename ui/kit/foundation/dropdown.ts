@@ -1,12 +1,4 @@
-import {
-  type FocusEvent,
-  type KeyboardEvent,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-} from 'react';
+import { type FocusEvent, type KeyboardEvent, type RefObject, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 
 /** Tells of every press outside the element while `active`. */
 export function useOutsidePress(element: RefObject<Element | null>, active: boolean, onPress: () => void) {
@@ -89,17 +81,6 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>, trigger: Re
       if (element?.contains(document.activeElement)) trigger.current?.focus();
     };
   }, [panel, trigger]);
-}
-
-/** For the button that opens what closes by its own buttons, and may take its place meanwhile. */
-export function useReturnOfFocus(isOpen: boolean) {
-  const button = useRef<HTMLButtonElement>(null);
-  const wasOpen = useRef(isOpen);
-  useEffect(() => {
-    if (wasOpen.current && !isOpen && document.activeElement === document.body) button.current?.focus();
-    wasOpen.current = isOpen;
-  }, [isOpen]);
-  return button;
 }
 
 /** Between a panel and the window's edges. */

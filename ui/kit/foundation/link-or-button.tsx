@@ -1,4 +1,6 @@
 import { type ComponentProps, type MouseEvent, type MouseEventHandler, type Ref, useState } from 'react';
+import { useHandedOnFocus } from './handed-on-focus.ts';
+import { useSharedRef } from './refs.ts';
 
 export interface LinkOrButtonProps extends Omit<ComponentProps<'button'>, 'ref' | 'onClick'> {
   /** Makes it a link. */
@@ -34,13 +36,16 @@ export function LinkOrButton({
  * A browser takes the focus from a button that is disabled, and whoever pressed it by keyboard stands nowhere. So the one that
  * has the focus only says that it is disabled, until it is left.
  */
-function SteadyButton({ disabled, onClick, onFocus, onBlur, ...rest }: ComponentProps<'button'>) {
+function SteadyButton({ disabled, onClick, onFocus, onBlur, ref, ...rest }: ComponentProps<'button'>) {
   const [hasFocus, setHasFocus] = useState(false);
+  const [button, setButton] = useSharedRef(ref);
+  useHandedOnFocus(button);
   const state = disabled && hasFocus ? { 'aria-disabled': true, onClick: swallow } : { disabled, onClick };
   return (
     <button
       {...rest}
       {...state}
+      ref={setButton}
       onFocus={(event) => {
         setHasFocus(true);
         onFocus?.(event);
