@@ -51,6 +51,7 @@ export function TextStylePicker({ declarations, tools, onChanged }: TextStylePic
         <Button
           variant="secondary"
           size="small"
+          className="text-style__undo"
           title={edit.label}
           onClick={() => run(() => tools.undo(edit.id), onChanged)}
         >
