@@ -398,7 +398,7 @@ test('the generator says that it works in the default mode, and begins only ther
   await open();
   await page.getByLabelText('Token mode').selectOptions('dark');
   await page.getByRole('button', { name: 'AI Generate' }).click();
-  await expect.element(generator.getByRole('status')).toHaveTextContent('The AI works in the “light” mode');
+  await expect.element(generator.getByText(/^The AI works in the “light” mode/)).toBeVisible();
   await generator.getByRole('textbox').fill('Warmer');
   await generator.getByRole('button', { name: 'Generate Tokens' }).click();
   await expect.element(page.getByLabelText('Token mode')).toHaveValue('light');
