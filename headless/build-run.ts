@@ -22,11 +22,11 @@ export async function runCloudBuild(job: BuildJob, workdir: string): Promise<boo
   const inputs = await job.inputs();
   const log = new Transcript();
   try {
-    const projectRoot = join(workdir, 'project');
+    const projectRoot = projectIn(workdir);
     const { warnings } = await materializeProjectSnapshot(projectRoot, inputs.checkout, job.blob);
     for (const warning of warnings) log.add(warning);
     if (inputs.isDistribution) return await buildDistribution(job, inputs, projectRoot, log);
-    await buildStorybook(job, inputs, projectRoot, log);
+    await buildStorybook(job, inputs, workdir, log);
     return true;
   } catch (error) {
     if (error instanceof ProcessFailure) log.add([error.stdout, error.stderr].filter(Boolean).join('\n'));
@@ -34,6 +34,8 @@ export async function runCloudBuild(job: BuildJob, workdir: string): Promise<boo
     return false;
   }
 }
+
+const projectIn = (workdir: string) => join(workdir, 'project');
 
 class Transcript {
   text = '';
@@ -60,13 +62,14 @@ async function buildDistribution(
 async function buildStorybook(
   job: BuildJob,
   { platform: id, release }: BuildJobInputs,
-  projectRoot: string,
+  workdir: string,
   log: Transcript,
 ): Promise<void> {
+  const projectRoot = projectIn(workdir);
   const platform = await platformOf(projectRoot, id);
   await applyReleaseOverlay(projectRoot, platform, release.manifest, release.version, job.content);
   log.add(await installDependencies(platform.dsLibDir));
-  const { brand, files } = await buildStorybookBundle(projectRoot, platform.id);
+  const { brand, files } = await buildStorybookBundle(projectRoot, join(workdir, 'site'), platform.id);
   const built = new Map(files.map(({ path, absPath }) => [path, absPath]));
   for (const { path, url } of await job.startStorybook(brand, files)) {
     const place = built.get(path);

@@ -49,10 +49,11 @@ if (exitCode !== undefined) {
 
 if (process.argv[2] === 'build') {
   const mocker = '<script type="module" src="/vite-inject-mocker-entry.js"></script>';
-  mkdirSync('storybook-static/assets', { recursive: true });
-  writeFileSync('storybook-static/iframe.html', `${mocker}\n${mocker}`);
+  const site = process.argv[process.argv.indexOf('--output-dir') + 1];
+  mkdirSync(`${site}/assets`, { recursive: true });
+  writeFileSync(`${site}/iframe.html`, `${mocker}\n${mocker}`);
   for (const name of ['index.html', 'assets/a.js', 'assets/b.js', 'assets/c.js', 'assets/d.js', 'assets/ü #1.svg']) {
-    writeFileSync(`storybook-static/${name}`, `The content of ${name}`);
+    writeFileSync(`${site}/${name}`, `The content of ${name}`);
   }
   process.exit();
 }

@@ -30,9 +30,9 @@ beforeEach(async () => {
 });
 
 const sent = (method: string) => plane.received.filter((request) => request.method === method);
-const built = () => project.files('platforms/react/ds-lib/storybook-static');
 
 test('puts a Storybook online, once for all who ask, and remembers the project', async () => {
+  const library = await project.files('platforms/react/ds-lib');
   expect(await getHostedStorybookStatus(project.root)).toMatchObject({ published: false, viewUrl: null });
   expect(plane.received).toEqual([]);
   // Long enough that whatever may be under way together is.
@@ -54,6 +54,8 @@ test('puts a Storybook online, once for all who ask, and remembers the project',
   const { uuid, name } = cloud.findProject('northwind', slug) ?? {};
   expect(name).toBe('Northwind');
   expect(await project.text('corvalen.yml')).toBe(`${CONFIG}\r\ncloud:\r\n  project: ${uuid}\r\n`);
+  // A site that lies in the library was built for something else, and git would show a new one.
+  expect(await project.files('platforms/react/ds-lib')).toEqual(library);
   const page = await fetch(one.viewUrl.replace('index.html', 'iframe.html'));
   expect((await page.text()).match(/src="[^"]+"/g)).toEqual(Array(2).fill('src="./vite-inject-mocker-entry.js"'));
 
@@ -106,18 +108,18 @@ test("a project of the team that goes by the folder's name gets its site only af
   const answers = [false, true];
   askAboutCloudProjectsWith(async () => answers.shift() ?? false);
   await expect(publishStorybook(project.root)).rejects.toThrow(`Your team has a project "${slug}" already.`);
-  expect([sent('POST'), await built()]).toEqual([[], []]);
+  expect(sent('POST')).toEqual([]);
   await publishStorybook(project.root);
   expect(sent('POST')[0]?.path).toBe(`/api/projects/${uuid}/publications`);
 });
 
-test('nothing is built or sent for someone who is signed out', async () => {
+test('nothing is sent for someone who is signed out', async () => {
   await writeSettings({ corvalenSessionToken: '' });
   await expect(publishStorybook(project.root)).rejects.toThrow('Sign in to Corvalen to publish hosted Storybook.');
   await expect(getHostedStorybookStatus(project.root)).rejects.toThrow(
     'Sign in to Corvalen to check the hosted Storybook.',
   );
-  expect([sent('POST'), await built()]).toEqual([[], []]);
+  expect(sent('POST')).toEqual([]);
 });
 
 test.each([
@@ -126,8 +128,8 @@ test.each([
     /^Cannot build Storybook: .*docs does not exist\. Set `storybook\.cwd` in platforms\/react/,
   ],
   ['name: React', 'No token build for this platform'],
-])('%s: nothing is built or sent when what comes before fails', async (conventions, reason) => {
+])('%s: nothing is sent when what comes before fails', async (conventions, reason) => {
   await project.lay({ 'platforms/react/platform.yml': conventions });
   await expect(publishStorybook(project.root)).rejects.toThrow(reason);
-  expect([sent('POST'), await built()]).toEqual([[], []]);
+  expect(sent('POST')).toEqual([]);
 });

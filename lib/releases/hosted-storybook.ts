@@ -1,5 +1,6 @@
-import { readFile } from 'node:fs/promises';
-import { basename, resolve } from 'node:path';
+import { mkdtemp, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join, resolve } from 'node:path';
 import { projectSlug } from '../../common/project/cloud-projects.ts';
 import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/project/hosted-storybook.ts';
 import { filledText } from '../../common/text/filled-text.ts';
@@ -13,6 +14,7 @@ import {
   TransportError,
 } from '../account/control-plane.ts';
 import { joinCloudProject, knownCloudProject, resolveCloudProject } from '../cloud/folder-project.ts';
+import { rm } from '../files/held-files.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declareColorModes } from '../layout/declare-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -76,9 +78,13 @@ async function buildAndPublish(projectRoot: string, projectName?: string): Promi
       `Your team has a project "${slug}" already. Rename this folder to publish it as a project of its own.`,
     );
   }
-  const { brand, platform, files } = await buildStorybookBundle(projectRoot);
   const address = key ?? projectSlug(basename(resolve(projectRoot)));
-  const result = await publishBundle(access, address, { projectName, brand, platformId: platform.id, files });
+  const site = await mkdtemp(join(tmpdir(), 'corvalen-site-'));
+  const result = await buildStorybookBundle(projectRoot, site)
+    .then(({ platform, ...bundle }) =>
+      publishBundle(access, address, { ...bundle, projectName, platformId: platform.id }),
+    )
+    .finally(() => rm(site, { recursive: true, force: true }));
   if (key === null) await declareColorModes(projectRoot);
   if (uuid === null) await joinCloudProject(projectRoot, access, filledText(result.project?.uuid) ?? address);
   return result;

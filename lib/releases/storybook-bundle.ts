@@ -32,12 +32,18 @@ export interface StorybookBundle {
   /** The brand that the stories are shown in. */
   brand: string;
   platform: PlatformContext;
-  staticDir: string;
   files: BundleFile[];
 }
 
-/** Builds the active platform's, or the given one's, for the active brand. */
-export async function buildStorybookBundle(projectRoot: string, platformId?: string): Promise<StorybookBundle> {
+/**
+ * Builds the active platform's, or the given one's, for the active brand. All of it lies in a folder of its own: the
+ * library may have a site that somebody has built for another purpose.
+ */
+export async function buildStorybookBundle(
+  projectRoot: string,
+  staticDir: string,
+  platformId?: string,
+): Promise<StorybookBundle> {
   const platform = await (platformId === undefined
     ? getActivePlatformContext(projectRoot)
     : getPlatformContext(projectRoot, platformId));
@@ -53,7 +59,7 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
 
   if (hasTokenBuild(projectRoot, conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
   // Storybook's own command: a script of the library could build the tokens again, for another brand.
-  await execNpx(['storybook', 'build'], {
+  await execNpx(['storybook', 'build', '--output-dir', staticDir], {
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
@@ -69,11 +75,10 @@ export async function buildStorybookBundle(projectRoot: string, platformId?: str
     }
     throw error;
   });
-  const staticDir = join(cwd, 'storybook-static');
   await relativizeMockerReference(staticDir);
   const files = await collectFiles(staticDir);
   if (files.length === 0) throw new Error('The Storybook build produced no files to publish.');
-  return { brand, platform, staticDir, files };
+  return { brand, platform, files };
 }
 
 /** With Vitest installed, Storybook refers to a script by an address that is wrong wherever the site lies below a path. */

@@ -7,6 +7,7 @@ import { useStore } from '../store/store.ts';
 import { AtAGlance } from './glance/at-a-glance.tsx';
 import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
+import { NotInCloud } from './not-in-cloud.tsx';
 import { loadReleases } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
 import { loadChangeRequests, reloadBranches } from './review/change-requests.ts';
@@ -26,6 +27,8 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
     if (projectKey !== null) void loadPreviewSite();
   }, [projectKey]);
   useNews();
+  const isInNoCloud = useStore(backgroundSync, (now) => now.obstacle === 'not-in-cloud');
+  if (isInNoCloud) return <NotInCloud projectName={projectName} disabled={projectKey === null || busy} />;
   return (
     <div className="releases-page">
       <div className="releases-page__content">

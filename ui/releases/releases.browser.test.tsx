@@ -149,6 +149,24 @@ test('a build goes on while another page is shown', async () => {
   await expect.element(button('Publish a version')).toBeDisabled();
 });
 
+test('a project that is in no cloud has one way on, which the page leaves as soon as it is there', async () => {
+  onTestFinished(() => backgroundSync.set({ obstacle: null, error: null }));
+  backgroundSync.set({ obstacle: 'not-in-cloud', error: 'This project is not in the cloud yet.' });
+  answers.publishStorybook = () => {
+    throw new Error('Storybook could not be built.');
+  };
+  show();
+  await expect.element(page.getByText(/^This notes the project’s address in corvalen\.yml/)).toBeVisible();
+  expect(page.getByRole('button').elements()).toHaveLength(1);
+  expect(await accessibilityFaults()).toEqual([]);
+  await button('Share preview site').click();
+  await expect.element(page.getByText('Storybook could not be built.')).toBeVisible();
+  answers.publishStorybook = () => ({ publicationId: '1', viewUrl: 'about:blank' });
+  vi.spyOn(window, 'open').mockReturnValue(null);
+  await button('Share preview site').click();
+  await expect.element(button('Publish a version')).toBeVisible();
+});
+
 test('what looks like older files of git’s can be sent as the designer’s own, and an ended session be renewed', async () => {
   onTestFinished(() => backgroundSync.set({ obstacle: null, error: null }));
   show();

@@ -10,7 +10,6 @@ import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { timeAgo } from '../stage/branch-names.ts';
-import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { OWNERS, useOpenBranch } from '../stage/open-branch.ts';
 import { useClock } from '../stage/use-clock.ts';
 import { otherBranches } from '../work/other-branches.tsx';
@@ -116,7 +115,6 @@ function newsOf({ tokens, components }: SyncSummary, conflicts: number): string 
 function InReview() {
   const { all, isUnknown } = useStore(changeRequests, (now) => now);
   const active = all.filter(isActive).length;
-  const isInCloud = !useStore(backgroundSync, isInNoCloud);
-  const none = isUnknown && isInCloud ? 'can’t be shown now' : 'nothing waiting';
+  const none = isUnknown ? 'can’t be shown now' : 'nothing waiting';
   return <Fact name="In review" value={active === 0 ? none : counted(active, 'change request')} />;
 }

@@ -4,6 +4,7 @@ import type { HostedStorybookStatus } from '../../../common/project/hosted-story
 import { branchesNow, recordOf } from '../../branches/branches.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { getHostedStorybookStatus, publishStorybook } from '../../bridge/hosted-storybook.ts';
+import { backgroundSync, checkNow } from '../../cloud/background-sync.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { isShared } from '../stage/branch-names.ts';
 
@@ -41,6 +42,11 @@ export async function publish(projectName: string | null): Promise<void> {
     const { viewUrl } = await publishStorybook(projectName === null ? {} : { projectName });
     previewSite.set({ stage: 'done' });
     void loadPreviewSite();
+    // The site has put the project there, and nobody should wait for the next pass to see it.
+    if (backgroundSync.get().obstacle === 'not-in-cloud') {
+      void checkNow();
+      backgroundSync.set({ error: null, obstacle: null });
+    }
     window.open(viewUrl, '_blank', 'noopener,noreferrer');
   } catch (error) {
     previewSite.set({ stage: 'idle', error: cloudFailureText(error) });

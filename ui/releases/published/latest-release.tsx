@@ -1,15 +1,12 @@
 import './published.css';
 import { counted } from '../../../common/text/counted.ts';
-import { backgroundSync } from '../../cloud/background-sync.ts';
 import { useStore } from '../../store/store.ts';
-import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { published } from './published-releases.ts';
 import { releaseDate } from './release-texts.ts';
 
 /** What "At a glance" says of the published versions. */
 export function LatestRelease() {
   const { releases, unpublished, loadError } = useStore(published, (now) => now);
-  const isInCloud = !useStore(backgroundSync, isInNoCloud);
   const [latest] = releases;
   const { components = [], tokens = [] } = unpublished?.diff ?? {};
   const waiting = [
@@ -19,7 +16,7 @@ export function LatestRelease() {
   return (
     <div className="latest-release">
       <dt>Latest release</dt>
-      <dd>{latest?.version ?? (loadError && isInCloud ? 'can’t be shown now' : 'none yet')}</dd>
+      <dd>{latest?.version ?? (loadError ? 'can’t be shown now' : 'none yet')}</dd>
       {latest && (
         <dd className="published__muted">
           {[counted(latest.components, 'component'), releaseDate(latest)].filter(Boolean).join(' · ')}

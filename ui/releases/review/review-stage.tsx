@@ -4,12 +4,10 @@ import { useEffect } from 'react';
 import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
 import { dashboardAddress } from '../../account/hosted-account.ts';
 import { branches } from '../../branches/branches.ts';
-import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { timeAgoFromIso } from '../stage/branch-names.ts';
-import { isInNoCloud } from '../stage/known-hindrance.ts';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { branchWork } from '../stage/undertaking.ts';
@@ -23,8 +21,7 @@ export function ReviewStage({ busy }: { busy: boolean }) {
   useClock();
   useEffect(() => closeConfirmation, []);
   const active = useStore(changeRequests, (now) => now.all).filter(isActive);
-  const isInCloud = !useStore(backgroundSync, isInNoCloud);
-  const isUnknown = useStore(changeRequests, (now) => now.isUnknown) && isInCloud;
+  const isUnknown = useStore(changeRequests, (now) => now.isUnknown);
   const [first] = active;
   const controlPlaneUrl = useStore(settings, (now) => now.controlPlaneUrl);
   return (

@@ -1,14 +1,17 @@
 import { branches, joinOpenBranch } from '../../branches/branches.ts';
-import { backgroundSync } from '../../cloud/background-sync.ts';
+import { type BackgroundSync, backgroundSync } from '../../cloud/background-sync.ts';
 import { isHeldBack } from '../../cloud/reasons.ts';
 import { Alert, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { noticeFailure } from '../../workspace/notice.ts';
 import { reloadBranches } from '../review/change-requests.ts';
 import { unitLabel } from '../stage/branch-names.ts';
-import { knownHindrance } from '../stage/known-hindrance.ts';
 import { type OpenBranch, useOpenBranch } from '../stage/open-branch.ts';
 import { syncSoon } from '../stage/undertaking.ts';
+
+/** Why the cloud isn't used, where the sentence says what to do about it. Null for all that may pass by itself. */
+const knownHindrance = ({ error, obstacle }: BackgroundSync): string | null =>
+  obstacle === null || obstacle === 'unreachable' ? null : error;
 
 /** Whose branch is open, and where changes go that are made here. */
 export function Standing({ disabled }: { disabled: boolean }) {

@@ -1,0 +1,38 @@
+import './releases-page.css';
+import { CloudUpload } from 'lucide-react';
+import { Alert, Button, EmptyState } from '../kit/kit.ts';
+import { useStore } from '../store/store.ts';
+import { previewSite, requestPublishing } from './header/preview-site.ts';
+
+/** In place of the page's stages, which need the cloud, all of them. */
+export function NotInCloud({ projectName, disabled }: { projectName: string | null; disabled: boolean }) {
+  const { stage, error } = useStore(previewSite, (now) => now);
+  const isPublishing = stage === 'publishing';
+  return (
+    <div className="releases-page__start">
+      <EmptyState
+        icon={CloudUpload}
+        headingLevel="h1"
+        title={`${projectName ?? 'Your design system'} is not in the cloud yet`}
+        description={
+          <>
+            <p>
+              Begin with a preview site of its components. From then on teammates can work on them with you, and product
+              teams can install versions.
+            </p>
+            <p className="releases-page__files">
+              This notes the project’s address in <code>corvalen.yml</code>, and in <code>.gitignore</code> what stays
+              on this computer.
+            </p>
+          </>
+        }
+        actions={
+          <Button loading={isPublishing} disabled={disabled} onClick={() => requestPublishing(projectName)}>
+            {isPublishing ? 'Publishing…' : 'Share preview site'}
+          </Button>
+        }
+      />
+      {error !== null && <Alert variant="error">{error}</Alert>}
+    </div>
+  );
+}
