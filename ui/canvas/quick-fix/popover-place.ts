@@ -11,14 +11,25 @@ interface Size {
   height: number;
 }
 
-/** Below the anchor, or above it where there is no room. All coordinates are the stage's. */
+/**
+ * Below the anchor, or above it where there is no room. On a low stage it stands at that side where it hides less of the
+ * anchor. All coordinates are the stage's.
+ */
 export function popoverPlace(anchor: CanvasRect, popover: Size, stage: Size): { left: number; top: number } {
   const lowest = stage.height - popover.height - POPOVER_MARGIN;
   const below = anchor.y + anchor.height + POPOVER_GAP;
   const above = anchor.y - POPOVER_GAP - popover.height;
   const top = below <= lowest || above < POPOVER_MARGIN ? Math.min(below, lowest) : above;
-  const left = Math.min(anchor.x, stage.width - popover.width - POPOVER_MARGIN);
-  return { left: Math.max(left, POPOVER_MARGIN), top: Math.max(top, POPOVER_MARGIN) };
+  const within = (left: number) =>
+    Math.max(POPOVER_MARGIN, Math.min(left, stage.width - popover.width - POPOVER_MARGIN));
+  const right = within(anchor.x + anchor.width + POPOVER_GAP);
+  const left = within(anchor.x - POPOVER_GAP - popover.width);
+  const isLeftBetter = left + popover.width - anchor.x < anchor.x + anchor.width - right;
+  const isCovering = below > lowest && above < POPOVER_MARGIN;
+  return {
+    left: isCovering ? (isLeftBetter ? left : right) : within(anchor.x),
+    top: Math.max(top, POPOVER_MARGIN),
+  };
 }
 
 export interface PopoverSurroundings {

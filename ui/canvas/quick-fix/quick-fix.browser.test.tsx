@@ -21,8 +21,9 @@ test.each([
   ['above one at the foot', { x: 50, y: 260 }, { left: 50, top: 152 }],
   ['inside at the edges', { x: -20, y: 500 }, { left: 8, top: 392 }],
   ['inside at the right', { x: 390, y: 40 }, { left: 192, top: 68 }],
+  ['beside one on a low stage', { x: 50, y: 70 }, { left: 138, top: 42 }],
 ])('a popover stands %s', (_, at, place) => {
-  const stage = { width: 400, height: at.y === 500 ? 600 : 300 };
+  const stage = { width: 400, height: { 70: 150, 500: 600 }[at.y] ?? 300 };
   expect(popoverPlace({ ...at, width: 80, height: 20 }, { width: 200, height: 100 }, stage)).toEqual(place);
 });
 
