@@ -207,8 +207,16 @@ async function twoBranches(computer: Computer) {
   return here;
 }
 
+if (process.getuid?.() !== 0 || process.platform !== 'linux') {
+  console.error('This makes disks of its own, which only root on Linux may do: sudo npm run check:power');
+  process.exit(1);
+}
 const cloud = withCloud();
 await cloud.plane.start();
+let running: Computer | undefined;
+for (const signal of ['SIGINT', 'SIGTERM']) {
+  process.once(signal, () => void running?.remove().finally(() => process.exit(1)));
+}
 try {
   for (const [work, begin] of Object.entries(WORKS)) {
     for (const [moment, delay] of Object.entries(MOMENTS)) {
@@ -219,6 +227,7 @@ try {
         projectKey: String(shared.uuid),
       };
       const computer = new Computer(shared, config);
+      running = computer;
       try {
         await computer.lay({ 'platforms/platforms.json': { active: 'react', platforms: ['react'] } });
         const look = await begin(computer);

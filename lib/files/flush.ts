@@ -20,9 +20,8 @@ export async function flushFiles(paths: readonly string[]): Promise<void> {
 export async function flushFolders(paths: Iterable<string>): Promise<void> {
   // It opens no folders, and keeps their names safe by itself.
   if (process.platform === 'win32') return;
-  // Some network disks know no flushed folders, and nobody has to be able to list one that he writes to.
-  const passed = passOver('EACCES', 'EINVAL', 'ENOTSUP');
-  await inParallel(FILES_AT_ONCE, [...new Set(paths)], (path) => flush(path).catch(passed));
+  // Nobody has to be able to list a folder that he writes to.
+  await inParallel(FILES_AT_ONCE, [...new Set(paths)], (path) => flush(path).catch(passOver('EACCES')));
 }
 
 /** For what was copied or unpacked: a file, or a folder with all that lies in it, but for what has one of the names. */
@@ -45,7 +44,8 @@ export async function flushTree(path: string, besides: readonly string[] = []): 
 async function flush(path: string, flags = 'r'): Promise<void> {
   const handle = await open(path, flags);
   try {
-    await handle.sync();
+    // Some network disks leave it to themselves when they write.
+    await handle.sync().catch(passOver('EINVAL', 'ENOTSUP'));
   } finally {
     await handle.close();
   }
