@@ -89,7 +89,7 @@ const variables = (project: Project, platform = 'react', name = 'variables') =>
 async function computedIn(css: string, declarations: Record<string, string>) {
   const probe = await browser.newPage();
   const style = Object.entries(declarations).map(([name, value]) => `${name}: ${value}`);
-  await probe.setContent(`<style>${css}</style><p style="${style.join(';')}">`);
+  await probe.setContent(`<!doctype html><style>${css}</style><p style="${style.join(';')}">`);
   const look = async (colorScheme: 'light' | 'dark', theme: string) => {
     await probe.emulateMedia({ colorScheme });
     return probe.evaluate(

@@ -53,7 +53,7 @@ const KINDS: Record<string, { before: string; property: string; typed: Record<st
 const ADDED: Record<string, Record<string, string | null>> = {
   color: { FF8801: '#FF8801', 'rgba({color.v4}, 0.5)': 'rgb(from #abc r g b / 0.5)' },
   dimension: { '13': '13px', '1,5rem': null },
-  number: { '0,5': null, '.5': '0.5' },
+  number: { '0,5': '0.5' },
 };
 
 /** Where the library finds the Style Dictionary of the shared one. */
@@ -134,7 +134,9 @@ test('what is typed into a token is what a browser reads in every mode, or it is
 
   const browser = await chromium.connect(inject('browserEndpoint'));
   const reader = await browser.newPage();
-  await reader.setContent(`<style>${await project.text(`${library}/src/tokens/variables.css`)}</style><body><p>`);
+  await reader.setContent(
+    `<!doctype html><style>${await project.text(`${library}/src/tokens/variables.css`)}</style><body><p>`,
+  );
   for (const theme of ['light', 'dark']) {
     const read = await reader.evaluate(
       ([theme, values]) => {

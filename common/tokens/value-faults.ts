@@ -166,6 +166,9 @@ function withQuotes(families: string): string {
   return names.join(', ');
 }
 
+/** Nobody means a fraction of a millisecond. */
+export const timeUnitOf = (number: string) => (number.includes('.') && Math.abs(Number(number)) < 10 ? 's' : 'ms');
+
 /** Slips of the fingers, the smallest first. */
 function guesses(text: string, kind: Kind | null): string[] {
   const value = text.trim();
@@ -186,6 +189,6 @@ function guesses(text: string, kind: Kind | null): string[] {
     ...(kind === 'family' ? [withoutGaps, `"${value}"`] : []),
     withBlanks,
     value.replace(/^-(\{[^{}]+\})$/, '$1 * -1'),
-    ...(NUMBER.test(value) ? [value + (kind === 'duration' ? 'ms' : 'px')] : []),
+    ...(NUMBER.test(value) ? [value + (kind === 'duration' ? timeUnitOf(value) : 'px')] : []),
   ];
 }

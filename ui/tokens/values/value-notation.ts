@@ -2,7 +2,7 @@ import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../c
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { parseColorValue } from '../../../common/tokens/token-values.ts';
-import { asMeant, findValueFault } from '../../../common/tokens/value-faults.ts';
+import { asMeant, findValueFault, timeUnitOf } from '../../../common/tokens/value-faults.ts';
 
 /**
  * What is typed goes back into the form that the token had: a colour object stays one, as does a length with its unit apart.
@@ -11,7 +11,7 @@ import { asMeant, findValueFault } from '../../../common/tokens/value-faults.ts'
  */
 export function valueFromText(typed: string, before: unknown, declared?: unknown, likely?: unknown): unknown {
   const type = declared || likely;
-  const text = asMeant(declared ? typed : withWeightInNumbers(typed, likely), type) as string;
+  const text = asMeant(declared ? typed : inNumbers(typed, likely), type) as string;
   if (referenceTarget(text) !== null) return text;
   if (parseColorValue(before)) return colorFromText(text) ?? text;
   if (isMeasure(before)) return measureFromText(text, before.unit) ?? text;
@@ -26,8 +26,9 @@ const WEIGHTS = [
   ...[/^(semi|demi)bold$/, /^bold$/, /^(extra|ultra)bold$/, /^(black|heavy)$/],
 ];
 
-/** "Semi Bold" is 600. Without a type, builds would write it as it is. */
-function withWeightInNumbers(text: string, likely: unknown): string {
+/** "Semi Bold" is 600, and "0,5" is 0.5. Without a type, builds would write them as they are. */
+function inNumbers(text: string, likely: unknown): string {
+  if (/^[+-]?\d*,\d+$/.test(text)) return text.replace(',', '.');
   const name = text.toLowerCase().replace(/[\s-]/g, '');
   const isWeight = likely === 'fontWeight' || /^(extra|ultra|semi|demi)/.test(name);
   const index = isWeight ? WEIGHTS.findIndex((names) => names.test(name)) : -1;
@@ -41,7 +42,9 @@ const LARGEST_RATIO = 4;
 function withUnitOf(before: unknown, text: string, type: unknown): string {
   if (before === undefined) {
     const { isKept, meant } = findValueFault(text, type) ?? {};
-    return isKept && meant && Number(text) > LARGEST_RATIO ? meant : text;
+    // A small number may be a ratio among lengths. There is none among times.
+    const isCertain = tokenTypeOf(type) === 'duration' || Number(text) > LARGEST_RATIO;
+    return isKept && meant && isCertain ? meant : text;
   }
   const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
   if (unit === undefined || !/^[+-]?\d*\.?\d+$/.test(text)) return text;
@@ -49,11 +52,7 @@ function withUnitOf(before: unknown, text: string, type: unknown): string {
   return isRatio ? text : text + unitFor(text, unit);
 }
 
-/** Nobody means a fraction of a millisecond. */
-function unitFor(number: string, unitBefore: string): string {
-  const isFraction = number.includes('.') && Math.abs(Number(number)) < 10;
-  return isFraction && unitBefore === 'ms' ? 's' : unitBefore;
-}
+const unitFor = (number: string, unitBefore: string) => (unitBefore === 'ms' ? timeUnitOf(number) : unitBefore);
 
 /** The four numbers of "cubic-bezier(0.4, 0, 0.2, 1)", or of a list of them. */
 export function curveFromText(text: string): number[] | null {
