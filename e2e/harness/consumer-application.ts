@@ -65,7 +65,10 @@ export async function showInApplication(
   await run('bash', ['-ec', install], { cwd: app.root, env });
   for (const name of await readdir(app.at('src'))) await rm(app.at(`src/${name}`), { recursive: true });
   const main = platformId === 'react' ? 'src/main.tsx' : 'src/main.ts';
-  const probe = `import { Sample } from '${packageName}';
+  // Without Vite's types, which declare every stylesheet.
+  const probe = `import '${packageName}/tokens.css';
+import '${packageName}/style.css';
+import { Sample } from '${packageName}';
 type IsUnknown<Type> = 0 extends 1 & Type ? true : false;
 export const isUnknown: IsUnknown<typeof Sample> = false;
 ${platformId === 'vanilla' ? '' : propertiesProbe(packageName)}`;
@@ -83,7 +86,10 @@ ${MAIN[platformId]}
       compilerOptions: { ...compilerOptions, module: 'esnext', moduleResolution: 'bundler', jsx: 'react-jsx' },
       files: [main, 'src/vite-env.d.ts'],
     },
-    'tsconfig.node.json': { compilerOptions: { ...compilerOptions, module: 'nodenext' }, files: ['probe.mts'] },
+    'tsconfig.node.json': {
+      compilerOptions: { ...compilerOptions, module: 'nodenext', noUncheckedSideEffectImports: true, types: [] },
+      files: ['probe.mts'],
+    },
   });
   const typeErrors: string[] = [];
   for (const name of ['bundler', 'node']) {

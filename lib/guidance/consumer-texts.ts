@@ -144,7 +144,8 @@ function stylesheetsIn(exported: Record<string, unknown>): string[] {
     .filter((key) => key.startsWith('./') && key.endsWith('.css') && !key.includes('*'))
     .sort();
   // The package that the studio builds: this one brings the variables and the fonts, which would be loaded twice.
-  if (exported['./tokens.css'] !== './dist/tokens/tokens.css') return found;
+  const tokens = exported['./tokens.css'];
+  if ((isRecord(tokens) ? tokens.default : tokens) !== './dist/tokens/tokens.css') return found;
   const others = found.filter((key) => !['./tokens.css', './variables.css', './fonts.css'].includes(key));
   return ['./tokens.css', ...others];
 }

@@ -1,7 +1,7 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { BUNDLED_PACKAGES, EFFECT_ENDING } from './package-build-config.ts';
+import { BUNDLED_PACKAGES, EFFECT_ENDING, STYLESHEET_TYPES } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
 export type PackageManifest = Record<string, unknown>;
@@ -43,10 +43,10 @@ export function libraryManifest(
         ...(profile.framework === 'svelte' && { svelte: './dist/index.js' }),
         import: './dist/index.js',
       },
-      './style.css': './dist/style.css',
-      './tokens.css': './dist/tokens/tokens.css',
-      './variables.css': './dist/tokens/variables.css',
-      './fonts.css': './dist/tokens/fonts.css',
+      './style.css': stylesheet('style.css'),
+      './tokens.css': stylesheet('tokens/tokens.css'),
+      './variables.css': stylesheet('tokens/variables.css'),
+      './fonts.css': stylesheet('tokens/fonts.css'),
       './package.json': './package.json',
     },
     files: ['dist', 'README.md'],
@@ -54,6 +54,9 @@ export function libraryManifest(
     ...frameworkAsPeer(manifest, profile.peers),
   };
 }
+
+/** TypeScript refuses the import where the application itself declares no stylesheets. */
+const stylesheet = (file: string) => ({ types: `./dist/${STYLESHEET_TYPES}`, default: `./dist/${file}` });
 
 /** What counts when it is only loaded. Of other packages nobody can say, and they come along with the components alone. */
 const EFFECTS = ['**/*.css', '**/*.scss', `**/*${EFFECT_ENDING}`, `./dist/${BUNDLED_PACKAGES}/**`];

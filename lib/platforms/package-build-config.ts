@@ -12,6 +12,9 @@ export const BUNDLED_PACKAGES = 'packages';
 /** Ends the name of a module that is imported for its effect alone. Nobody may take it for unused. */
 export const EFFECT_ENDING = '.effect.js';
 
+/** What an import of a stylesheet has for a type. With another ending it would be taken for a component's that is gone. */
+export const STYLESHEET_TYPES = 'stylesheet.d.mts';
+
 /**
  * The Vite configuration that builds a library into `dist/`, with its token stylesheets and fonts beside the code. Each
  * module stays a file: an application that shows one component then loads nothing of the others.
@@ -62,6 +65,7 @@ function emitTokens(): Plugin {
         }
         // The package offers its stylesheet also while no component has styles.
         if (!bundle['style.css']) emit('style.css', '');
+        emit('${STYLESHEET_TYPES}', 'export {};\\n');
       },
     },
   };
