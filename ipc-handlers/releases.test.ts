@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import type { Project } from '../e2e/harness/project.ts';
+import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import type { CloudProject } from '../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../stand-ins/cloud/cloud-server.ts';
@@ -25,6 +26,19 @@ test('releases are listed without targets, too', async () => {
   expect(await ask('listReleases')).toEqual({ releases: [release], targets: [], problem: null });
   await writeSettings({ corvalenSessionToken: '' });
   await expect(ask('listReleases')).rejects.toThrow('Sign in to Corvalen to use releases.');
+});
+
+test('the text for those who build with the packages names the released one', async () => {
+  const target = { id: 7, kind: 'npm' as const, package_name: '@harbor/react', registry_url: null, platform: '' };
+  project.targets = [target, { ...target, id: 8, package_name: '@harbor/next' }];
+  await folder.lay({ 'platforms/react/ds-lib/package.json': { name: 'harbor' }, 'specs/a.spec.yaml': 'name: A\n' });
+  await refreshConsumerGuidance(folder.root);
+  await ask('cutRelease', { version: '1.0.0' });
+  await ask('deployRelease', { version: '1.0.0', targetIds: [7] });
+  Object.assign(project.deployments[0] as object, { status: 'succeeded' });
+  await ask('listReleases');
+  await expect.poll(() => folder.text('AGENTS.md')).toContain('npm install @harbor/react\n');
+  expect(await folder.text('AGENTS.md')).not.toContain('@harbor/next');
 });
 
 test.each<[what: string, conventions: string, platform: string, refusal: string]>([

@@ -8,8 +8,10 @@ import {
   listDistributionTargets,
   listReleases,
 } from '../lib/cloud/releases.ts';
+import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
+import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { releaseBrand } from '../lib/sync/released-brand.ts';
@@ -28,6 +30,8 @@ export const registerReleaseHandlers = () =>
       const look = async (target: (typeof targets)[number]) => {
         return { ...target, problem: await packagingProblem(projectRoot, target) };
       };
+      // Whoever looks at the releases has just made one, or hears of a teammate's.
+      void refreshConsumerGuidanceIfEnabled(projectRoot, findReleasedPackages);
       const problem = targets.length > 0 ? null : await packagingProblem(projectRoot, { platform: '' });
       return { releases, targets: await Promise.all(targets.map(look)), problem };
     }),

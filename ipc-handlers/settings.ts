@@ -8,6 +8,7 @@ import { askAboutProject } from '../lib/permissions/approved-commands.ts';
 import { listPluginAIProviders } from '../lib/plugins/ai-providers.ts';
 import { validateNodeNpm } from '../lib/process/node-check.ts';
 import { setUseSystemNode } from '../lib/process/node-paths.ts';
+import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { recordRecentProject } from '../lib/settings/recent-projects.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import { settingsView } from '../lib/settings/settings-view.ts';
@@ -15,7 +16,9 @@ import { type Desktop, inProject, serve } from './serve.ts';
 
 export const registerSettingsHandlers = ({ shell, window }: Desktop) =>
   serve(settings, {
-    refreshConsumerGuidance: inProject(refreshConsumerGuidance),
+    refreshConsumerGuidance: inProject(async (projectRoot) =>
+      refreshConsumerGuidance(projectRoot, await findReleasedPackages(projectRoot)),
+    ),
     validateNodeNpm: ({ useSystemNode }) => validateNodeNpm(useSystemNode),
     getSettings: async () => settingsView(await listPluginAIProviders().catch(() => [])),
     saveSettings: async ({ gitEnabled: _legacy, ...patch }) => {

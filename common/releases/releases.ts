@@ -111,5 +111,5 @@ export const lackingIn = (log: string): string | undefined =>
 export interface Deployment {
   id: number | string;
   status: 'queued' | 'running' | 'succeeded' | 'failed';
-  builds: { log?: string | null; failure_reason?: string | null }[];
+  builds: { log?: string | null; failure_reason?: string | null; target_id?: number }[];
 }

@@ -172,6 +172,35 @@ document.body.innerHTML = \`<button class="kit-button">Save \\\`all\\\`</button>
   },
 );
 
+test('a released package stands beside the way from the checkout, until the cloud names another', async () => {
+  const files = {
+    'platforms/react/ds-lib/package.json': {
+      name: 'harbor',
+      version: '1.0.0',
+      scripts: { 'build:lib': 'x' },
+      exports: './dist/index.js',
+    },
+  };
+  const project = await library(files);
+  await refreshConsumerGuidance(project.root);
+  const release = (packageName: string) => async () => ({
+    react: { packageName, registryUrl: 'https://npm.harbor.test' },
+  });
+  await refreshConsumerGuidanceIfEnabled(project.root, release('@harbor/react'));
+  const agents = await project.text('AGENTS.md');
+  expect(agents).toContain('npm install @harbor/react --@harbor:registry=https://npm.harbor.test\n');
+  expect(agents).toContain('import { Button } from "@harbor/react";\nimport "@harbor/react/tokens.css";\n');
+  expect(agents).toContain('npm install ./harbor-1.0.0.tgz\n');
+  expect(agents).toContain('import { Button } from "harbor";\n');
+  await project.lay({ 'specs/other.spec.yaml': 'name: Other\n' });
+  for (const nobodyCanSay of [undefined, async () => undefined]) {
+    await refreshConsumerGuidanceIfEnabled(project.root, nobodyCanSay);
+    expect(await project.text('AGENTS.md')).toBe(agents);
+  }
+  await refreshConsumerGuidanceIfEnabled(project.root, release('@harbor/web'));
+  expect(await project.text('AGENTS.md')).not.toContain('@harbor/react');
+});
+
 test('what the user wrote survives to the byte', async () => {
   const project = await library();
   const latin1 = Buffer.from('# Caf\u00e9 $& $1\r\n', 'latin1');

@@ -6,6 +6,7 @@ import type { ConsumerGuidanceResult } from '../../common/project/consumer-guida
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
 import { readYamlRecord } from '../../common/text/yaml-record.ts';
+import { isSameValue, ownMember } from '../../common/values/records.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
@@ -22,29 +23,49 @@ import {
   skillOpening,
   skillText,
 } from './consumer-texts.ts';
-import { hasManagedSection, type ManagedDocument, writeManagedDocuments } from './managed-sections.ts';
+import {
+  hasManagedSection,
+  type ManagedDocument,
+  managedSectionOf,
+  writeManagedDocuments,
+} from './managed-sections.ts';
 import { modeText } from './mode-text.ts';
+import { type ReleasedPackages, releasedIn, releasedNote } from './released-packages.ts';
 
 const SKILLS = '.agents/skills';
 
-/** Brings the files in step with the project; the first time, the project opts in. One at a time for each project. */
-export function refreshConsumerGuidance(projectRoot: string): Promise<ConsumerGuidanceResult> {
-  return inTurn(projectRoot, () => refresh(projectRoot));
+/**
+ * Brings the files in step with the project; the first time, the project opts in. One at a time for each project. Without
+ * `released` the packages count as released that the files name.
+ */
+export function refreshConsumerGuidance(
+  projectRoot: string,
+  released?: ReleasedPackages,
+): Promise<ConsumerGuidanceResult> {
+  return inTurn(projectRoot, () => refresh(projectRoot, released));
 }
 
-/** For the end of a change that the studio has made. Never fails. */
-export async function refreshConsumerGuidanceIfEnabled(projectRoot: string): Promise<void> {
+const readAgentsFile = async (projectRoot: string) => (await readTextFile(join(projectRoot, 'AGENTS.md'))) ?? '';
+
+/** For the end of a change that the studio has made, and of a release. Never fails. `findReleased` asks the cloud. */
+export async function refreshConsumerGuidanceIfEnabled(
+  projectRoot: string,
+  findReleased?: (projectRoot: string) => Promise<ReleasedPackages | undefined>,
+): Promise<void> {
   try {
-    if (hasManagedSection((await readTextFile(join(projectRoot, 'AGENTS.md'))) ?? '')) {
-      await refreshConsumerGuidance(projectRoot);
-    }
+    const text = await readAgentsFile(projectRoot);
+    if (!hasManagedSection(text)) return;
+    const released = await findReleased?.(projectRoot);
+    const isNews = released && !isSameValue(released, releasedIn(managedSectionOf(text)));
+    if (isNews || !findReleased) await refreshConsumerGuidance(projectRoot, released);
   } catch (error) {
     console.warn('Consumer guidance refresh failed; refresh it from Project settings:', error);
   }
 }
 
-async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
+async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<ConsumerGuidanceResult> {
   const root = await realpath(projectRoot);
+  const released = given ?? releasedIn(managedSectionOf(await readAgentsFile(root)));
   const warnings: string[] = [];
   const paths = resolveProjectPaths(root);
   const { specsDir } = paths;
@@ -86,13 +107,20 @@ async function refresh(projectRoot: string): Promise<ConsumerGuidanceResult> {
       setupText(platform, {
         directory: portableRelative(root, platform.libraryDir) || '.',
         example: await findExample(platform, specsDir),
+        released: ownMember(released, platform.id),
       }),
     ),
   );
   const updated = await writeManagedDocuments(root, [
     {
       path: 'AGENTS.md',
-      body: agentsText(project, { guidance, resources, modes: modeText(paths.tokenLayout), setup }),
+      body: agentsText(project, {
+        guidance,
+        resources,
+        modes: modeText(paths.tokenLayout),
+        setup,
+        notes: releasedNote(released),
+      }),
     },
     { path: 'CLAUDE.md', body: NOTES_TEXT },
     ...(isOurs ? [skill] : []),
@@ -174,7 +202,7 @@ function inventoryOf(
  * and colleagues would rename the design system for each other with every commit.
  */
 async function findName(root: string): Promise<string> {
-  return namedIn((await readTextFile(join(root, 'AGENTS.md'))) ?? '') ?? basename(root);
+  return namedIn(await readAgentsFile(root)) ?? basename(root);
 }
 
 /** Where it is already, or after the project: a user may have moved it. */

@@ -5,6 +5,7 @@ import { frameworkOf, type IndexedPlatform } from './component-index.ts';
 import { roadText } from './consumer-road.ts';
 import { firstPageText } from './first-page.ts';
 import { managedSectionOf } from './managed-sections.ts';
+import { type ReleasedPackage, releasedText } from './released-packages.ts';
 
 export function link(label: string, target: string): string {
   return `[${label.replace(/[[\]\r\n]/g, '')}](<${target.replaceAll('>', '%3E')}>)`;
@@ -20,7 +21,8 @@ export function agentsText(
     resources,
     modes,
     setup,
-  }: { guidance: string | null; resources: string[]; modes: string[]; setup: string[] },
+    notes,
+  }: Record<'resources' | 'modes' | 'setup' | 'notes', string[]> & { guidance: string | null },
 ): string {
   return paragraphs(
     `# Using ${project}`,
@@ -35,6 +37,7 @@ export function agentsText(
     'Read the component YAML and exported implementation before choosing props. Report disagreements instead of inventing APIs or tokens. Component YAML remains the canonical per-component documentation.',
     ...setup,
     ...modes,
+    ...notes,
   );
 }
 
@@ -95,7 +98,11 @@ export function llmsText(index: {
 export async function setupText(
   platform: IndexedPlatform,
   /** `directory` is the library's, from the project's root; `example` a function component in React. */
-  { directory, example }: { directory: string; example: string | null },
+  {
+    directory,
+    example,
+    released,
+  }: { directory: string; example: string | null; released?: ReleasedPackage | undefined },
 ): Promise<string> {
   const { id, name, conventions, manifest } = platform;
   const packageName = typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
@@ -107,14 +114,21 @@ export async function setupText(
     const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: imports, example });
     return roadText({ directory, manifest, packageName, firstPage }) ?? [];
   };
+  const installed = async (found: ReleasedPackage) => {
+    const stylesheets = ['tokens', 'style'].map((name) => `import "${found.packageName}/${name}.css";`);
+    const firstPage = await firstPageText(platform, { ...found, framework, stylesheets, example });
+    return releasedText(found, packageName, firstPage);
+  };
   return paragraphs(
     `### ${name}`,
     [
       packageName ? `Package: \`${packageName}\`.` : 'Read the package manifest for the package name.',
       `Platform: ${framework}.`,
-      manifest.private
-        ? 'This checkout marks the package private; do not assume it can be installed from a registry.'
-        : 'Registry publication has not been verified; use the project’s documented distribution method.',
+      released
+        ? `Released as \`${released.packageName}\`, and imported by that name wherever that is installed.`
+        : manifest.private
+          ? 'This checkout marks the package private; do not assume it can be installed from a registry.'
+          : 'Registry publication has not been verified; use the project’s documented distribution method.',
     ].join(' '),
     packageName && exported['.']
       ? `Import only names listed in the public index from \`${packageName}\`. Check the manifest’s peer dependencies in the consuming app.`
@@ -134,6 +148,7 @@ export async function setupText(
       : [
           'An `example` in a component’s YAML may be written for another framework, mostly React: take the props from it, not the syntax.',
         ]),
+    ...(released ? await installed(released) : []),
     ...(packageName && exported['.'] ? await road(packageName) : []),
   );
 }

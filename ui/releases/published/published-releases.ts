@@ -191,6 +191,8 @@ export async function deploy(version: string, brand = published.get().brand): Pr
   try {
     const deployment = await watch(await deployRelease(version, [target.id], brand ?? undefined));
     published.set({ outcome: outcomeOf(deployment, { version, brand, target }) });
+    // The text for those who build with the packages names the new one.
+    void loadReleases();
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Deploying failed.' });
   } finally {
@@ -227,6 +229,7 @@ export async function buildHere(version: string): Promise<void> {
   try {
     const result = await distributeRelease(version, target.id, brand ?? undefined);
     published.set({ outcome: outcomeHere(result, { version, brand, target }) });
+    void loadReleases();
   } catch (error) {
     published.set({ error: cloudFailureText(error) || 'Building the package failed.' });
   } finally {
