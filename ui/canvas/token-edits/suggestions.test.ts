@@ -90,6 +90,21 @@ test('of lengths those of the use come first and those of text last, each by wha
   ]);
 });
 
+test('a token shows what it comes to, also where it only changes the opacity of another', () => {
+  const semantic = {
+    ink: token('color', '#111111'),
+    faint: token('color', 'rgba({ink}, 0.5)'),
+    soft: token('color', '{faint}'),
+  };
+  const found = suggestTokensForDeclaration(
+    { property: 'color', varName: '--ink' },
+    index({ semantic }),
+    tests({ semantic }),
+    '',
+  );
+  expect(found.map(({ resolved }) => resolved)).toEqual(['rgba(#111111, 0.5)', 'rgba(#111111, 0.5)']);
+});
+
 test('of a project with a single layer all tokens are offered', () => {
   expect(offered({ colors: { red: color, blue: color } }, 'color', '--red')).toEqual(['blue']);
 });

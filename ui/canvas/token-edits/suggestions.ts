@@ -1,6 +1,5 @@
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
-import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import type { TokenType } from '../../../common/tokens/token-types.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
 
@@ -131,7 +130,9 @@ const MAX_REFERENCES = 12;
 
 function resolvedValue(value: string, values: ReadonlyMap<string, string>): string {
   let last = value;
-  for (let step = 0; step < MAX_REFERENCES; step += 1) last = values.get(referenceTarget(last) ?? '') ?? last;
+  for (let step = 0; step < MAX_REFERENCES && last.includes('{'); step += 1) {
+    last = last.replace(/\{([^{}]+)\}/g, (reference, path) => values.get(path.trim()) ?? reference);
+  }
   return last;
 }
 

@@ -31,26 +31,12 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehin
       note={isBehind && 'Build to see your changes'}
     >
       {found === null && <Spinner className="token-side-panel__wait" label="Looking for Storybook" />}
-      {found === 'nobody' && (
+      {(found === 'nobody' || found === 'no stories') && (
         <EmptyState
           size="small"
           icon={MonitorPlay}
-          title="Waiting for Storybook"
           headingLevel="h3"
-          description={
-            storybookBaseUrl
-              ? `The preview appears as soon as it answers at ${storybookBaseUrl}. The status bar below starts it and shows its log.`
-              : 'It can’t start yet. The log in the status bar below says why.'
-          }
-        />
-      )}
-      {found === 'no stories' && (
-        <EmptyState
-          size="small"
-          icon={MonitorPlay}
-          title="No components yet"
-          headingLevel="h3"
-          description="Once the library has one, it shows here with these tokens."
+          {...(found === 'nobody' ? whyNobody(storybookBaseUrl) : NO_COMPONENTS)}
         />
       )}
       {found === 'stories' && storybookBaseUrl && (
@@ -59,6 +45,18 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehin
     </SidePanel>
   );
 }
+
+const NO_COMPONENTS = {
+  title: 'No components yet',
+  description: 'Once the library has one, it shows here with these tokens.',
+};
+
+const whyNobody = (address: string | null) => ({
+  title: 'Waiting for Storybook',
+  description: address
+    ? `The preview appears as soon as it answers at ${address}. The status bar below starts it and shows its log.`
+    : 'It can’t start yet. The log in the status bar below says why.',
+});
 
 /** Each time that it loads, it comes back with the story that it showed. */
 function Preview(subject: PreviewSubject) {
