@@ -108,7 +108,7 @@ test('everybody reads which brand is published, and whether anybody can install 
   await expect.element(page.getByText('It lives at packages/ui.')).toBeVisible();
   await expect.element(page.getByRole('checkbox')).toBeDisabled();
   await page.getByRole('combobox').selectOptions('acme-web');
-  await expect.element(page.getByText(/^Its packages will be in the brand dusk/)).toBeVisible();
+  await expect.element(page.getByText(/^This version’s packages will be in the brand dusk/)).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
   await button('Publish 1.0.0').click();
   await expect.element(page.getByText(/^1\.0\.0 was built in the brand dusk in the cloud/)).toBeVisible();

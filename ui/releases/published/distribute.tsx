@@ -19,6 +19,8 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   const isRefused = targetId === null || busy;
   const problem = whyNotInstallable(state);
   if (problem !== null) {
+    // The form says it, too.
+    if (state.isFormOpen) return null;
     return (
       <div className="published__distribute">
         <p className="published__text">{problem}</p>

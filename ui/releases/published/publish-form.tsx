@@ -29,6 +29,18 @@ export function PublishForm() {
   };
   return (
     <form className="published__form" onSubmit={submit} onKeyDown={onEscape(() => isPublishing || closePublishForm())}>
+      {problem !== null ? (
+        <Alert variant="warning" heading="Product teams won’t be able to install this version">
+          {problem}
+        </Alert>
+      ) : (
+        brand !== null && (
+          <p className="published__text">
+            This version’s packages will be in the brand <strong>{brand}</strong>, the one that is open on the Tokens
+            page.
+          </p>
+        )
+      )}
       <div className="published__field">
         <Label htmlFor={versionId} size="small">
           Version
@@ -78,17 +90,6 @@ export function PublishForm() {
           </Checkbox>
           {targets.length > 1 && <TargetChoice disabled={isPublishing || (!isInstallable && problem === null)} />}
         </div>
-      )}
-      {problem !== null && (
-        <Alert variant="warning" heading="Product teams won’t be able to install this version">
-          {problem}
-        </Alert>
-      )}
-      {brand !== null && problem === null && (
-        <p className="published__text">
-          Its packages will be in the brand <strong>{brand}</strong>, which is open on the Tokens page. Product teams
-          get no other one with this version.
-        </p>
       )}
       <p className="published__hint">
         {isSuggesting
