@@ -267,6 +267,15 @@ test('a slip in a color is marked, whatever the layer’s rules say', async () =
   await expect.element(page.getByLabelText('“#12345” is not a color')).toBeVisible();
 });
 
+test('a value without a type is mended by what it looks like, also among references', async () => {
+  serve();
+  await open();
+  await layer('semantic').click();
+  await value('surface.page').click();
+  await userEvent.keyboard('{Control>}a{/Control}FF8800{Enter}');
+  await expect.element(value('surface.page')).toHaveTextContent('#FF8800');
+});
+
 test('unsaved changes of every layer can be seen and taken back', async () => {
   serve();
   await open();

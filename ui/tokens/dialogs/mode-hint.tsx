@@ -37,7 +37,7 @@ export function ModeHint({ layout }: { layout: TokenLayoutSummary }) {
         >
           {layout.hasSettings
             ? 'Add these lines to corvalen.yml in the project’s folder, right below the line “tokens:”.'
-            : 'Add these lines to the end of corvalen.yml in the project’s folder.'}
+            : 'Add these lines to the end of corvalen.yml in the project’s folder, or to a new file of that name.'}
           <pre className="mode-hint__lines">{lines}</pre>
           Once they are saved, you choose here which mode you see and edit. Components follow by themselves.
         </ModalDialog>

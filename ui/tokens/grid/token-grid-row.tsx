@@ -66,7 +66,7 @@ export const TokenGridRow = memo(function TokenGridRow({
           layer={layer}
           layers={layers}
           type={type}
-          likely={likelyType(layers.get(layer) ?? {}, path, token.$value)}
+          likelyTypeOf={(value) => likelyType(layers.get(layer) ?? {}, path, value)}
           onChange={(changed) => onUpdate(layer, path, changed)}
           onSlip={setSlip}
         />

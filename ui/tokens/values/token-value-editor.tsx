@@ -15,8 +15,8 @@ interface TokenValueEditorProps {
   layers: TokenLayers;
   /** What the value has to be. */
   type: unknown;
-  /** What it seems to be where no type says it. */
-  likely?: unknown;
+  /** What a value seems to be there where no type says it. */
+  likelyTypeOf?: (value: string) => unknown;
   onChange: (token: TokenLeaf) => void;
   /** What is wrong with the text that is being typed; null once it isn't typed any more. */
   onSlip?: (fault: string | null) => void;

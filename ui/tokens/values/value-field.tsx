@@ -14,8 +14,8 @@ export interface ValueFieldProps {
   isColor: boolean;
   /** What the value has to be. */
   type: unknown;
-  /** What it seems to be where no type says it. */
-  likely?: unknown;
+  /** What a value seems to be there where no type says it. */
+  likelyTypeOf?: (value: string) => unknown;
   layer: string;
   layers: TokenLayers;
   onChange: (value: unknown) => void;
@@ -23,7 +23,7 @@ export interface ValueFieldProps {
 }
 
 /** Shows a value, and becomes a text field when it is pressed. */
-export function ValueField({ path, value, isColor, type, likely, layer, layers, onChange, onSlip }: ValueFieldProps) {
+export function ValueField({ path, value, isColor, type, likelyTypeOf, onChange, onSlip, ...place }: ValueFieldProps) {
   const [isEditing, setIsEditing] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const takesFocus = useRef(false);
@@ -39,7 +39,7 @@ export function ValueField({ path, value, isColor, type, likely, layer, layers, 
   }, [isEditing]);
 
   const change = (next: string) => {
-    const changed = next && next !== text ? valueFromText(next, value, type, likely) : value;
+    const changed = next && next !== text ? valueFromText(next, value, type, likelyTypeOf?.(next)) : value;
     if (valueText(changed) !== text) onChange(changed);
   };
   const end = (keepsFocus: boolean) => {
@@ -66,9 +66,9 @@ export function ValueField({ path, value, isColor, type, likely, layer, layers, 
       name={shownPath(path)}
       text={text}
       isColor={isColor}
-      layer={layer}
-      layers={layers}
+      {...place}
       faultOf={(next) => {
+        const likely = likelyTypeOf?.(next);
         const typed = valueFromText(next.trim(), value, type, likely);
         const fault = next.trim() === '' ? null : findFault(typed, type, likely);
         return fault && faultText(fault);
