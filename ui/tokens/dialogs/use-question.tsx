@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import { Button, ModalDialog } from '../../kit/kit.ts';
 
 interface Question {
@@ -11,14 +11,17 @@ interface Question {
 /** Asks in a dialog, which the caller draws: `if (!(await ask({ … }))) return;` */
 export function useQuestion(): { ask: (question: Question) => Promise<boolean>; dialog: ReactNode } {
   const [asked, setAsked] = useState<(Question & { answer: (yes: boolean) => void }) | null>(null);
-  const ask = (question: Question) =>
-    new Promise<boolean>((resolve) => {
-      const answer = (yes: boolean) => {
-        setAsked(null);
-        resolve(yes);
-      };
-      setAsked({ ...question, answer });
-    });
+  const ask = useCallback(
+    (question: Question) =>
+      new Promise<boolean>((resolve) => {
+        const answer = (yes: boolean) => {
+          setAsked(null);
+          resolve(yes);
+        };
+        setAsked({ ...question, answer });
+      }),
+    [],
+  );
   const dialog = asked && (
     <ModalDialog
       title={asked.title}

@@ -5,6 +5,8 @@ export const ROW_HEIGHT = 36;
 export const HEAD_HEIGHT = 32;
 
 export interface RowGroup {
+  /** The same wherever the group stands: a search moves it, and would have all its rows drawn anew. */
+  key: string;
   title: string;
   tokens: FlatToken[];
   /** From the top of the list, in pixels. */
@@ -15,11 +17,20 @@ export interface RowGroup {
 /** Neighbouring tokens under one head: "color.blue" stands over "color.blue.50" and "color.blue.hover.text". */
 export function groupRows(tokens: readonly FlatToken[]): RowGroup[] {
   const groups: RowGroup[] = [];
+  const counts = new Map<string, number>();
   for (const token of tokens) {
     const title = groupTitle(token.path);
     let group = groups.at(-1);
     if (group?.title !== title) {
-      group = { title, tokens: [], top: group ? group.top + group.height : 0, height: HEAD_HEIGHT };
+      const count = counts.get(title) ?? 0;
+      counts.set(title, count + 1);
+      group = {
+        key: `${title} ${count}`,
+        title,
+        tokens: [],
+        top: group ? group.top + group.height : 0,
+        height: HEAD_HEIGHT,
+      };
       groups.push(group);
     }
     group.tokens.push(token);

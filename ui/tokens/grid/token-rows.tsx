@@ -1,14 +1,5 @@
 import './token-rows.css';
-import {
-  type FocusEvent,
-  type ReactNode,
-  type RefObject,
-  useEffectEvent,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react';
+import { type FocusEvent, type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { FlatToken } from '../../../common/tokens/token-tree.ts';
 import { useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
@@ -28,13 +19,14 @@ export function TokenRows({ tokens, target, children }: TokenRowsProps) {
   const groups = useMemo(() => groupRows(tokens), [tokens]);
   const [focused, setFocused] = useState<string | null>(null);
 
-  const bringIntoSight = useEffectEvent((path: string) => {
-    const top = topOfRow(groups, path);
-    if (top !== null) scroller.current?.scrollTo({ top: top - HEAD_HEIGHT });
-  });
+  const reached = useRef<string | null>(null);
   useLayoutEffect(() => {
-    if (target !== null) bringIntoSight(target);
-  }, [target]);
+    // It may come later, when a search has ended.
+    const top = target === null || target === reached.current ? null : topOfRow(groups, target);
+    if (top === null) return;
+    reached.current = target;
+    scroller.current?.scrollTo({ top: top - HEAD_HEIGHT });
+  }, [target, groups]);
 
   useFocusKeeper(scroller, tokens, focused);
   const inOrder = useMemo(() => groups.flatMap((group) => group.tokens), [groups]);
@@ -53,8 +45,8 @@ export function TokenRows({ tokens, target, children }: TokenRowsProps) {
       onKeyDown={onKeyDown}
     >
       <div className="token-rows__content" style={{ height: end ? end.top + end.height : 0 }}>
-        {groups.filter(isDrawn).map(({ title, tokens, top, height }) => (
-          <section key={`${title}-${top}`} className="token-rows__group" style={{ top, height }}>
+        {groups.filter(isDrawn).map(({ key, title, tokens, top, height }) => (
+          <section key={key} className="token-rows__group" style={{ top, height }}>
             <h3 className="token-rows__head">
               {title}
               <span className="token-rows__count">{tokens.length}</span>

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useCallback, useDeferredValue, useMemo } from 'react';
 import type { TokenDocuments } from '../../../common/tokens/token-changes.ts';
 import { flattenTokens, hasTokenAt, shownPath } from '../../../common/tokens/token-tree.ts';
 import { usesInBrand } from '../../../common/tokens/token-uses.ts';
@@ -16,6 +16,9 @@ import { TokenUses, usesOf } from './token-uses.tsx';
 export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: ReturnType<typeof gatedEdits> }) {
   const now = useStore(editor.state, (state) => state);
   const { activeLayer, activeMode, isOverlayMode, activeLayerVariesByMode, overriddenPaths, edits: pending } = now;
+  // Each letter shows at once, what it finds as soon as there is time.
+  const query = useDeferredValue(now.searchQuery);
+  const tokens = useMemo(() => searchTokens(now.flatTokens, query), [now.flatTokens, query]);
   const view = useMemo(
     () =>
       isOverlayMode ? { mode: activeMode, editable: activeLayerVariesByMode, overridden: overriddenPaths } : undefined,
@@ -27,42 +30,46 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
     return new Set(here.map(({ path }) => path));
   }, [pending, activeLayer, activeMode, isOverlayMode]);
   const { ask, dialog } = useQuestion();
-  const remove = async (layer: string, path: string) => {
-    // Another mode only gives up its own value.
-    const { documents, activeBrand } = editor.state.get();
-    const referring =
-      isOverlayMode || isElsewhere(documents, layer, path) ? [] : usesInBrand(documents, path, activeBrand);
-    if (referring.length > 0) {
-      // Without it, nothing could be saved any more.
-      const sentence = (
-        <TokenUses
-          head="These tokens refer to it. Give them another value first:"
-          uses={referring}
-          activeBrand={activeBrand}
-        />
-      );
-      await ask({ title: `${shownPath(path)} can’t be deleted yet`, sentence });
-      return;
-    }
-    const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
-    if (uses.length > 0) {
-      const sentence = (
-        <TokenUses head="These use it, and will lose its value:" uses={uses} activeBrand={activeBrand} />
-      );
-      if (!(await ask({ title: `Delete ${shownPath(path)}?`, sentence, confirm: 'Delete anyway' }))) return;
-    }
-    edits.deleteToken(layer, path);
-  };
+  // The same for as long as the page is there: with another one, each letter of a search would draw every row anew.
+  const remove = useCallback(
+    async (layer: string, path: string) => {
+      // Another mode only gives up its own value.
+      const { documents, activeBrand, isOverlayMode } = editor.state.get();
+      const referring =
+        isOverlayMode || isElsewhere(documents, layer, path) ? [] : usesInBrand(documents, path, activeBrand);
+      if (referring.length > 0) {
+        // Without it, nothing could be saved any more.
+        const sentence = (
+          <TokenUses
+            head="These tokens refer to it. Give them another value first:"
+            uses={referring}
+            activeBrand={activeBrand}
+          />
+        );
+        await ask({ title: `${shownPath(path)} can’t be deleted yet`, sentence });
+        return;
+      }
+      const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
+      if (uses.length > 0) {
+        const sentence = (
+          <TokenUses head="These use it, and will lose its value:" uses={uses} activeBrand={activeBrand} />
+        );
+        if (!(await ask({ title: `Delete ${shownPath(path)}?`, sentence, confirm: 'Delete anyway' }))) return;
+      }
+      edits.deleteToken(layer, path);
+    },
+    [editor, edits, ask],
+  );
   return (
     <>
       {dialog}
       <TokenGrid
-        tokens={now.filteredTokens}
+        tokens={tokens}
         layer={activeLayer}
         layers={now.layers}
         view={view}
-        searchQuery={now.searchQuery}
-        elsewhere={now.searchQuery && now.filteredTokens.length === 0 && <FoundElsewhere editor={editor} />}
+        searchQuery={query}
+        elsewhere={query && tokens.length === 0 && <FoundElsewhere editor={editor} />}
         unsaved={unsaved}
         whyRefused={(path) => whyRefused(editor.state.get(), activeLayer, path, 'create')}
         onUpdate={edits.updateToken}

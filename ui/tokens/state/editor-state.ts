@@ -54,7 +54,6 @@ export interface TokenEditorState extends TokenEditorSource {
   overriddenPaths: ReadonlySet<string>;
   /** The active layer's tokens; a token that didn't change keeps its object. */
   flatTokens: readonly FlatToken[];
-  filteredTokens: readonly FlatToken[];
   /** There are pending edits, or the fonts changed. */
   isDirty: boolean;
 }
@@ -117,7 +116,6 @@ export const INITIAL_STATE: TokenEditorState = {
   overridden: {},
   overriddenPaths: NO_PATHS,
   flatTokens: NONE,
-  filteredTokens: NONE,
   isDirty: false,
 };
 
@@ -135,7 +133,6 @@ export function changedState(before: TokenEditorState, change: Partial<TokenEdit
 
   const shown = now.layers.get(now.activeLayer);
   if (shown !== before.layers.get(before.activeLayer)) now.flatTokens = flattenTokens(shown).map(sameObject);
-  if (!isSame('flatTokens', 'searchQuery')) now.filteredTokens = searchTokens(now.flatTokens, now.searchQuery);
   if (!now.fontsChanged) now.fontsContested = false;
   now.isDirty = now.edits.size > 0 || now.fontsChanged;
   return now;

@@ -11,6 +11,7 @@ import { saveTokens } from '../../../lib/tokens/token-changes.ts';
 import { readTokenLayers } from '../../../lib/tokens/token-documents.ts';
 import { guardWork, type WorkGate } from '../../branches/work-gate.ts';
 import { gatedEdits } from './edit-gate.ts';
+import { searchTokens } from './editor-state.ts';
 import { keepChanges } from './kept-changes.ts';
 import { createTokenEditor, type TokenEditor } from './token-editor.ts';
 import type { TokenService } from './token-storage.ts';
@@ -538,10 +539,9 @@ it('searches paths, descriptions and values as text', async () => {
     },
   });
   const editor = await openEditor();
-  editor.setSearchQuery('FF');
-  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['white', 'offset', 'red', 'length']);
-  editor.setSearchQuery('0off');
-  expect(editor.state.get().filteredTokens.map(({ path }) => path)).toEqual(['length']);
+  const found = (query: string) => searchTokens(editor.state.get().flatTokens, query).map(({ path }) => path);
+  expect(found('FF')).toEqual(['white', 'offset', 'red', 'length']);
+  expect(found('0off')).toEqual(['length']);
 });
 
 it('leaves every other token the object that it was', async () => {
