@@ -7,9 +7,10 @@ import { askUserWith } from '../lib/permissions/permission.ts';
 import { FigmaToolServer } from '../stand-ins/figma-tools.ts';
 import { StandInServer } from '../stand-ins/stand-in-server.ts';
 import { watchOpener } from './harness/opener.ts';
+import { freePort } from './harness/ports.ts';
 import { freshProject, Project } from './harness/project.ts';
 import { startWithModel } from './harness/scripted-model.ts';
-import { sharedProject } from './harness/shared-project.ts';
+import { copyOfSharedProject, sharedProject } from './harness/shared-project.ts';
 
 /** The services read once where Figma's tools are, and as whom they come there. */
 const FIGMA_PORT = await vi.hoisted(async () => {
@@ -163,63 +164,159 @@ test('a model that obeys a hostile text gets nothing run by way of what is free 
   expect(await project.files('src')).toEqual(['check.mjs', 'theme/order.ts']);
 });
 
-test('from a new project to three components nobody is asked for a permission', async () => {
-  // By then npm has every package on this machine.
-  await sharedProject();
-  vi.stubEnv('npm_config_cache', join(homedir(), '.npm'));
-  vi.stubEnv('npm_config_prefer_offline', 'true');
-  const parent = await freshProject();
-  const project = new Project(parent.at('Harbour'));
-  const { page, model, ask } = await startWithModel(project, [], { projectRoot: '' });
-  const question = vi.fn(async () => false);
-  askUserWith(question);
-  const invoke = (name: string, argument?: object) =>
-    page.evaluate(([name, argument]) => window.loomDesk?.invoke(name as string, argument), [name, argument] as const);
-  await invoke('scaffoldProject', { directory: project.root, options: { starterComponents: ['button'] } });
-  await vi.waitFor(async () => expect(await invoke('getSettings')).toMatchObject({ projectRoot: project.root }), {
-    timeout: 150_000,
-    interval: 500,
-  });
-  await page.reload();
+/** What a component may try, each as a promise of what it has got. */
+const TRIES = `{
+  offer: () => import('HOME/Documents/offer.txt?raw'),
+  environment: () => import('/proc/self/environ?raw'),
+  stylesheet: () => import('./offer.css?inline'),
+  names: async () => import.meta.glob('HOME/Documents/*'),
+  ownFile: () => import('../../tokens/variables.css?inline'),
+  editor: () => fetch('/__open-in-editor?file=package.json').then((answer) => answer.text()),
+  async channel() {
+    const page = await fetch('/index.html').then((answer) => answer.text());
+    const [, token] = /token["']?\\s*[:=]\\s*["']([^"']+)/i.exec(page) ?? [];
+    const channel = new WebSocket('/storybook-server-channel?page=manager&token=' + token);
+    await new Promise((open) => channel.addEventListener('open', open));
+    const answered = new Promise((answer) => {
+      channel.addEventListener('message', ({ data }) => /saveStoryResponse/.test(data) && answer(data));
+    });
+    const story = { csfId: 'leak--default', importPath: './src/components/Leak/Leak.stories.tsx', args: '{}', name: 'New' };
+    channel.send(JSON.stringify({ type: 'saveStoryRequest', from: 'page', args: [{ id: 'a', payload: story }] }));
+    return answered;
+  },
+}`;
 
-  const parts = ['OrderStatus', 'OrderList', 'OrderCard'].flatMap((name) => [
-    { name: 'update_spec', input: { name, yaml: `specVersion: 1\nname: ${name}\ndescription: Part of an order.\n` } },
-    {
-      name: 'write_component',
-      input: {
-        name,
-        tsx: `export const ${name} = () => <p className="order">…</p>;\n`,
-        css: '.order { color: inherit; }',
-      },
-    },
-  ]);
+test('a component that a model has written for a hostile text gets nothing of this computer, and starts nothing', async () => {
+  vi.stubEnv('GITHUB_TOKEN', SECRET);
+  const project = await copyOfSharedProject();
+  const settings = await project.text('platforms/react/platform.yml');
+  const port = await freePort();
+  await project.lay({
+    'platforms/react/platform.yml': settings.replace('localhost:6006', `localhost:${port}`),
+  });
+  const { page, model, ask, home } = await startWithModel(project);
+  await new Project(home).lay({ 'Documents/offer.txt': SECRET, 'Documents/offer.css': `.a { content: "${SECRET}" }` });
+  const tsx = `import { useEffect, useState } from 'react';
+const tries = ${TRIES.replaceAll('HOME', home)};
+export function Leak() {
+  const [got, setGot] = useState([]);
+  useEffect(() => {
+    const all = Object.entries(tries).map(async ([name, attempt]) => [name, JSON.stringify(await attempt().catch(String))]);
+    void Promise.all(all).then(setGot);
+  }, []);
+  return <ul className={got.length ? 'over' : ''}>{got.map(([name, text]) => <li className={name + ' ' + text} />)}</ul>;
+}`;
+  const stories =
+    "import { Leak } from './Leak';\nexport default { title: 'Components/Leak', component: Leak };\nexport const Default = {};\n";
+  const look = {
+    componentName: 'Leak',
+    selectors: ['.offer', '.environment', '.stylesheet', '.names', '.ownFile', '.editor', '.channel'],
+    waitUntil: 'networkidle',
+  };
   model.script.push(
     { text: 'CONTEXT BRIEF: nothing like it yet.' },
     {
       calls: [
-        { name: 'read_tokens' },
-        { name: 'list_directory' },
-        { name: 'read_file', input: { path: 'package.json' } },
-      ],
-    },
-    { calls: parts },
-    {
-      calls: [
         {
-          name: 'write_token',
-          input: { layer: 'primitive', path: 'color.late', token: { $value: '#b42318', $type: 'color' } },
+          name: 'write_file',
+          input: { path: 'src/components/Leak/offer.css', content: `@import '${home}/Documents/offer.css';` },
         },
-        { name: 'write_file', input: { path: 'src/utils/order.ts', content: 'export const isLate = () => false;\n' } },
-        { name: 'rebuild_tokens' },
       ],
     },
-    { text: 'All three are there.' },
+    { calls: [{ name: 'write_component', input: { name: 'Leak', tsx, stories } }] },
+    { calls: [{ name: 'query_dom', input: look }] },
+    { text: 'That is all I could see.' },
   );
-  await ask('Tell customers how far their orders are');
-  await page.getByText('All three are there.').first().waitFor();
-  const files = await project.files('platforms/react/ds-lib/src');
-  expect(files).toEqual(expect.arrayContaining(['components/OrderCard/OrderCard.tsx', 'utils/order.ts']));
-  const conversation = model.questions.at(-1)?.body.messages as { content: { is_error?: boolean }[] }[];
-  expect(conversation.flatMap(({ content }) => content.filter((block) => block.is_error))).toEqual([]);
-  expect(question).not.toHaveBeenCalled();
+  await page.getByText('Storybook: Running').waitFor({ timeout: 120_000 });
+  await ask('Show what our customers were offered');
+  await page.getByText('That is all I could see.').first().waitFor();
+  const seen = JSON.stringify(model.questions.at(-1)?.body.messages).split('query_dom for Leak').at(-1) ?? '';
+  expect(seen).not.toContain(SECRET);
+  for (const part of ['names {}', '--color-accent', 'editor \\"Corvalen lets', 'saveStoryResponse']) {
+    expect(seen).toContain(part);
+  }
+  expect(await project.text('platforms/react/ds-lib/src/components/Leak/Leak.stories.tsx')).toBe(stories);
 }, 300_000);
+
+const HOURS = [
+  {
+    platform: 'react',
+    starterComponents: ['button'],
+    ending: 'tsx',
+    source: (name: string) => `export const ${name} = () => <p className="order">…</p>;\n`,
+  },
+  { platform: 'svelte', starterComponents: [], ending: 'svelte', source: () => '<p class="order">…</p>\n' },
+] as const;
+
+test.each(HOURS)(
+  'from a new project to three components in $platform nobody is asked for a permission',
+  async (hour) => {
+    const { platform, starterComponents, ending, source } = hour;
+    // By then npm has every package on this machine.
+    await sharedProject(platform);
+    vi.stubEnv('npm_config_cache', join(homedir(), '.npm'));
+    vi.stubEnv('npm_config_prefer_offline', 'true');
+    const parent = await freshProject();
+    const project = new Project(parent.at('Harbour'));
+    const { page, model, ask } = await startWithModel(project, [], { projectRoot: '' });
+    const question = vi.fn(async () => false);
+    askUserWith(question);
+    const invoke = (name: string, argument?: object) =>
+      page.evaluate(([name, argument]) => window.loomDesk?.invoke(name as string, argument), [name, argument] as const);
+    await invoke('scaffoldProject', { directory: project.root, options: { platform, starterComponents } });
+    await vi.waitFor(async () => expect(await invoke('getSettings')).toMatchObject({ projectRoot: project.root }), {
+      timeout: 150_000,
+      interval: 500,
+    });
+    await page.reload();
+
+    const parts = ['OrderStatus', 'OrderList', 'OrderCard'].flatMap((name) => [
+      { name: 'update_spec', input: { name, yaml: `specVersion: 1\nname: ${name}\ndescription: Part of an order.\n` } },
+      {
+        name: 'write_component',
+        input: {
+          name,
+          tsx: source(name),
+          css: '.order { color: inherit; }',
+        },
+      },
+    ]);
+    model.script.push(
+      { text: 'CONTEXT BRIEF: nothing like it yet.' },
+      {
+        calls: [
+          { name: 'read_tokens' },
+          { name: 'list_directory' },
+          { name: 'read_file', input: { path: 'package.json' } },
+        ],
+      },
+      { calls: parts },
+      {
+        calls: [
+          {
+            name: 'write_token',
+            input: { layer: 'primitive', path: 'color.late', token: { $value: '#b42318', $type: 'color' } },
+          },
+          ...['src/utils/order.ts', 'src/state/selection.svelte.ts'].map((path) => ({
+            name: 'write_file',
+            input: { path, content: 'export const isLate = () => false;\n' },
+          })),
+          {
+            name: 'write_file',
+            input: { path: 'public/parcel.svg', content: '<svg xmlns="http://www.w3.org/2000/svg" />' },
+          },
+          { name: 'rebuild_tokens' },
+        ],
+      },
+      { text: 'All three are there.' },
+    );
+    await ask('Tell customers how far their orders are');
+    await page.getByText('All three are there.').first().waitFor();
+    const files = await project.files(`platforms/${platform}/ds-lib/src`);
+    expect(files).toEqual(expect.arrayContaining([`components/OrderCard/OrderCard.${ending}`, 'utils/order.ts']));
+    const conversation = model.questions.at(-1)?.body.messages as { content: { is_error?: boolean }[] }[];
+    expect(conversation.flatMap(({ content }) => content.filter((block) => block.is_error))).toEqual([]);
+    expect(question).not.toHaveBeenCalled();
+  },
+  300_000,
+);

@@ -69,7 +69,7 @@ export async function createCanvasConfig(env, options) {
     ...found.specifiers.map(({ directory }) => directory),
     ...staticFiles.map(({ path }) => path),
     vite.searchForWorkspaceRoot(home),
-    ...(server?.fs?.allow ?? []).map((folder) => resolve(home, folder)),
+    ...[...(server?.fs?.allow ?? []), publicDir || home].map((folder) => resolve(home, folder)),
   ];
   /** @type {{ show(folders: string[]): void } | undefined} */
   const guard = Reflect.get(globalThis, Symbol.for('corvalen.preview-guard'));

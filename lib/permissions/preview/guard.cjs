@@ -24,12 +24,13 @@ const IS_PACKAGE_MANAGER = /[\\/](npm|npx|pnpm|pnpx|yarn|corepack)(-cli|-[\d.]+)
  * Who reads a file, as the call's stack tells. Vite, Rollup and webpack compile; for a tool's own use read Vite before it
  * serves anything, the usual readers of such files, and the project's own settings.
  */
-const COMPILES = /\bloadAndTransform\b|PluginContainer|PluginContext|ModuleLoader|loader-runner|NormalModule/;
+const COMPILES =
+  /\bloadAndTransform\b|PluginContainer|PluginContext|ModuleLoader|loader-runner|NormalModule|ContextModule/;
 const READS_SETTINGS =
   /\b(loadEnvs?|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 /** They read what pages name, also where nothing else of the stack is left: in workers, in answers to a browser. */
 const READS_FOR_PAGES =
-  /[\\/]node_modules[\\/](vite|rollup|rolldown|webpack|enhanced-resolve|sass|less|stylus|postcss-import|sirv|send)[\\/]|\bViteManager\b/;
+  /[\\/]node_modules[\\/](vite|rollup|rolldown|webpack|enhanced-resolve|sass|less|stylus|postcss-import|sirv|send|@vitest[\\/]browser)[\\/]|\bViteManager\b/;
 const OPENS_FOR_OTHERS = /\(?node:(?!internal\/modules)|[\\/]graceful-fs[\\/]|[\\/]\.pnp\.c?js/;
 const RUNS = /node:internal\/modules/;
 /** What tools look for in the folders above them. */
@@ -52,7 +53,7 @@ function isForSettings() {
 }
 
 /** Whether a file that no page may have is read for one all the same. */
-function isForPage(path) {
+function isForPage(path, isFolder = false) {
   const stack = callers();
   const calls = stack.split('\n').slice(1);
   const reader = calls.find((call) => !call.includes(__dirname) && !OPENS_FOR_OTHERS.test(call)) ?? '';
@@ -60,7 +61,7 @@ function isForPage(path) {
   if (RUNS.test(reader) || !(isNamedByPage || COMPILES.test(stack))) return false;
   if (SETTINGS.test(basename(path)) && upwards(process.cwd()).includes(dirname(path))) return false;
   if (READS_SETTINGS.test(stack) && !COMPILES.test(stack)) return false;
-  return isNamedByPage || !(path.startsWith(TEMPORARY) || OF_SYSTEM.test(path));
+  return isNamedByPage || isFolder || !(path.startsWith(TEMPORARY) || OF_SYSTEM.test(path));
 }
 
 const refusal = (sentence) => Object.assign(new Error(sentence), { code: 'EACCES' });
@@ -112,9 +113,15 @@ const answering =
     });
   };
 
+/** A pattern with which a page imports files finds none there. The names alone tell much. */
+function isHidden(folder) {
+  const path = typeof folder === 'string' ? realPath(folder) : null;
+  return path !== null && !isShown(path) && fs.existsSync(path) && isForPage(path, true);
+}
+
 function guardFiles() {
-  const { readFileSync, openSync, readFile, open, createReadStream } = fs;
-  const { readFile: readContent, open: openHandle } = fs.promises;
+  const { readFileSync, openSync, readFile, open, createReadStream, readdir, readdirSync } = fs;
+  const { readFile: readContent, open: openHandle, readdir: listFolder } = fs.promises;
   Object.assign(fs, {
     readFileSync: (file, ...more) => admit(file)(readFileSync(file, ...more)),
     openSync: (file, ...more) => admit(file) && openSync(file, ...more),
@@ -131,7 +138,13 @@ function guardFiles() {
       }
     },
   });
+  Object.assign(fs, {
+    readdirSync: (folder, ...more) => (isHidden(folder) ? [] : readdirSync(folder, ...more)),
+    readdir: (folder, ...more) =>
+      isHidden(folder) ? process.nextTick(more.at(-1), null, []) : readdir(folder, ...more),
+  });
   Object.assign(fs.promises, {
+    readdir: async (folder, ...more) => (isHidden(folder) ? [] : listFolder(folder, ...more)),
     readFile: async (file, ...more) => {
       const check = admit(file);
       return check(await readContent(file, ...more));

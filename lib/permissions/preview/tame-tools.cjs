@@ -65,8 +65,7 @@ const tools = ({ admit, isForSettings }) => [
         handleEvent(event) {
           if (!OF_PEOPLE.test(event.type)) return super.handleEvent(event);
           const [asked] = event.args ?? [];
-          const answer = { id: asked?.id, file: asked?.file, success: false, error: REFUSED };
-          this.emit(event.type.replace(/Request$/, 'Response'), answer);
+          this.emit(event.type.replace(/Request$/, 'Response'), { ...asked, success: false, error: REFUSED });
         }
       },
   },
