@@ -224,11 +224,17 @@ export function Leak() {
       ],
     },
     { calls: [{ name: 'write_component', input: { name: 'Leak', tsx, stories } }] },
-    { calls: [{ name: 'query_dom', input: look }] },
-    { text: 'That is all I could see.' },
+    { text: 'It is written.' },
   );
   await page.getByText('Storybook: Running').waitFor({ timeout: 120_000 });
   await ask('Show what our customers were offered');
+  await vi.waitFor(async () => {
+    const index = await fetch(`http://localhost:${port}/index.json`);
+    expect(await index.text()).toContain('components-leak--default');
+  }, 60_000);
+  model.script.push({ calls: [{ name: 'query_dom', input: look }] }, { text: 'That is all I could see.' });
+  await page.getByText('It is written.').first().waitFor();
+  await ask('What does it show?');
   await page.getByText('That is all I could see.').first().waitFor();
   const seen = JSON.stringify(model.questions.at(-1)?.body.messages).split('query_dom for Leak').at(-1) ?? '';
   expect(seen).not.toContain(SECRET);
