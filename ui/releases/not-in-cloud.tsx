@@ -2,11 +2,13 @@ import './releases-page.css';
 import { CloudUpload } from 'lucide-react';
 import { Alert, Button, EmptyState } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import { project } from '../workspace/project.ts';
 import { previewSite, requestPublishing } from './header/preview-site.ts';
 
 /** In place of the page's stages, which need the cloud, all of them. */
 export function NotInCloud({ projectName, disabled }: { projectName: string | null; disabled: boolean }) {
   const { stage, error } = useStore(previewSite, (now) => now);
+  const hasTokens = useStore(project, (now) => now.hasTokens);
   const isPublishing = stage === 'publishing';
   return (
     <div className="releases-page__start">
@@ -17,12 +19,17 @@ export function NotInCloud({ projectName, disabled }: { projectName: string | nu
         description={
           <>
             <p>
-              Begin with a preview site of its components. From then on teammates can work on them with you, and product
-              teams can install versions.
+              Begin with a preview site of its components. From then on teammates can work on them with you, and you can
+              publish versions.
             </p>
             <p className="releases-page__files">
-              This notes the project’s address in <code>corvalen.yml</code>, and in <code>.gitignore</code> what stays
-              on this computer.
+              This notes the project’s address in <code>corvalen.yml</code>,{' '}
+              {!hasTokens && (
+                <>
+                  its first brand in <code>tokens/brands.json</code>,{' '}
+                </>
+              )}
+              and in <code>.gitignore</code> what stays on this computer.
             </p>
           </>
         }

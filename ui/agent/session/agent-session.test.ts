@@ -57,7 +57,8 @@ function sessionOn(scripts: Script[], around: { provider?: string; options?: Age
     getSettings: async () => ({ provider: around.provider ?? 'anthropic' }),
     readComponent: async () => ({ ...onDisk, css: 'style, edited elsewhere' }),
     readRecipe: () => Promise.reject(new Error('No such recipe')),
-    recordComponentConformance: async (platform, name) => void recorded.push(`${platform} ${name}`),
+    recordComponentConformance: async (platform, name, _, knownSpec) =>
+      void recorded.push(`${platform} ${name}, ${knownSpec}`),
     runAgent,
     sleep: () => new Promise(() => {}),
   });
@@ -689,11 +690,13 @@ test('a component that followed its spec still does after a run that has changed
     turn.tell({ type: 'error', error: 'API error: 500' });
     return null;
   };
-  const { session, recorded } = sessionOn([failing, both]);
+  const { session, recorded, runs } = sessionOn([failing, both]);
   await session.generate('A navigation');
   expect(recorded).toEqual([]);
-  await session.iterate('Go on');
-  expect(recorded).toEqual(['vue nav-item']);
+  // The model may remember an older state of the spec.
+  await session.iterate('Go on', [], { specs: { NavItem: 'name: NavItem # 2' } });
+  expect(runs[1]?.userMessage).toBe('Go on\n\n=== Current spec ===\nname: NavItem # 2');
+  expect(recorded).toEqual(['vue nav-item, name: NavItem # 2']);
 });
 
 test('what a conversation begins to change stays in hand, also when nothing comes of it', async () => {

@@ -11,6 +11,7 @@ import {
   listReleases,
 } from '../../bridge/releases.ts';
 import { createStore, createTurns } from '../../store/store.ts';
+import { project } from '../../workspace/project.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { type Outcome, outcomeHere, outcomeOf } from './build-outcome.ts';
 import { leftOutOf, type SyncOutcome } from './left-out.ts';
@@ -91,6 +92,8 @@ export async function loadReleases(): Promise<void> {
 }
 
 async function loadBrand(): Promise<void> {
+  // The question would give the project its first one.
+  if (!project.get().hasTokens) return published.set({ brand: null });
   const isNewest = brandTurn();
   const { active = null, brands = [] } = (await listBrands().catch(() => null)) ?? {};
   if (isNewest()) published.set({ brand: brands.length > 1 ? active : null });
