@@ -2,8 +2,8 @@
  * A designer who adds to a library in every way there is, on the shared copy or on copies of their own, and now and then
  * deletes a component. What each step is comes from random numbers.
  */
-import { rm, writeFile } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
 import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { FileContent } from '../../common/sync/components.ts';
 import { createBranch, switchBranch, updateBranchFromBase } from '../../lib/branches/branches.ts';
@@ -21,6 +21,8 @@ import type { Random } from './random-numbers.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
+/** A component lies among all others, or in a folder that sorts it. */
+const SORTED = ['', 'atoms/', 'molecules/'];
 const FONTS = 'tokens/default/fonts.json';
 export const TOKENS = 'tokens/default/primitive.tokens.json';
 export const BARREL = `${LIBRARY}/src/index.ts`;
@@ -40,6 +42,8 @@ export class AddingDesigner {
   /** The files that everybody is to have in the end. */
   readonly added = new Set<string>();
   readonly deleted = new Set<string>();
+  /** The names of those that were made here. */
+  readonly components = new Set<string>();
   readonly #copy: Awaited<ReturnType<typeof freshCopy>>;
   readonly #name: string;
   readonly #project: CloudProject;
@@ -68,11 +72,18 @@ export class AddingDesigner {
   async work(): Promise<void> {
     const { folder } = this;
     const own = `${this.#name}${this.#made++}`;
-    switch (this.#random(8)) {
+    switch (this.#random(9)) {
       case 0:
-      case 1:
-        await this.#add(`${COMPONENTS}/${own}/${own}.tsx`);
-        return folder.lay({ [BARREL]: `${await folder.text(BARREL)}export * from './components/${own}';\n` });
+      case 1: {
+        const place = `${this.#pick(SORTED)}${own}`;
+        await folder.lay({ [`${COMPONENTS}/${place}/${own}.stories.tsx`]: `export default { title: '${own}' };` });
+        await folder.lay({ [`specs/${own}.spec.yaml`]: `name: ${own}\n` });
+        this.components.add(own);
+        await this.#add(`${COMPONENTS}/${place}/${own}.tsx`);
+        return folder.lay({ [BARREL]: `${await folder.text(BARREL)}export * from './components/${place}';\n` });
+      }
+      case 8:
+        return this.#moveComponent();
       case 2:
         if (await this.#hasButton()) await this.#draw(`${COMPONENTS}/Button/${own}.png`);
         return;
@@ -206,6 +217,24 @@ export class AddingDesigner {
 
   async #hasButton(): Promise<boolean> {
     return (await this.folder.files(COMPONENTS)).includes('Button/Button.tsx');
+  }
+
+  /** Into a folder that sorts it, on to another one, or out again. */
+  async #moveComponent(): Promise<void> {
+    const { folder } = this;
+    const files = await folder.files(COMPONENTS);
+    const places = files.flatMap((path) => /^(?:.*\/)?(\w+)(?=\/\1\.stories\.tsx$)/.exec(path)?.[0] ?? []);
+    if (places.length === 0) return;
+    const from = this.#pick(places);
+    const to = this.#pick(SORTED) + basename(from);
+    if (from === to) return;
+    await mkdir(dirname(folder.at(`${COMPONENTS}/${to}`)), { recursive: true });
+    await rm(folder.at(`${COMPONENTS}/${to}`), { recursive: true, force: true });
+    await rename(folder.at(`${COMPONENTS}/${from}`), folder.at(`${COMPONENTS}/${to}`));
+  }
+
+  #pick<Entry>(entries: readonly Entry[]): Entry {
+    return entries[this.#random(entries.length)] as Entry;
   }
 
   async #deleteButton(): Promise<void> {

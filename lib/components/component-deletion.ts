@@ -13,6 +13,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { flatComponentFiles, listEachComponent } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
+import { formerPlacesOf } from './former-places.ts';
 import { componentHome } from './grouped-components.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
@@ -47,12 +48,15 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
   });
   const specPaths = new Set(await Promise.all(specs));
   const isGrouped = directory !== componentDirFor(conventions, home, name);
+  const former = sharesFolder(conventions) ? [] : await formerPlacesOf(componentsDir, directory);
   const removed = await deleteComponentFiles(conventions, home, isGrouped ? folder : name);
+  for (const place of former) await rm(place, { recursive: true, force: true });
   const spellings = [name, ...companions, ...(isGrouped ? [folder] : [])].flatMap((one) => {
     const listedName = canonicalComponentName(conventions, one);
     return [one, listedName, pascalComponentName(componentCodeName(conventions, listedName))];
   });
-  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, ...new Set(spellings))));
+  const places = { componentsDir, gone: [directory, ...former] };
+  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, [...new Set(spellings)], places)));
 
   for (const spec of specPaths) {
     if (await isSpecInUse(projectRoot, basename(spec))) continue;

@@ -7,6 +7,7 @@ import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
 import { hashContent, summarizeConformance } from './component-metadata.ts';
 import { listComponents, readComponent, writeComponentFiles } from './component-store.ts';
+import { formerPlaceText } from './former-places.ts';
 import {
   listAllPlatformComponents,
   readComponentFrom,
@@ -128,6 +129,27 @@ describe('writing', () => {
     ]);
     expect((await listComponents(project.root)).sort()).toEqual(['Card', 'Icon']);
     expect(await project.text(`${atoms}/index.ts`)).toBe("export * from './Icon';\n");
+  });
+
+  test('of two components of one name, each is deleted with the exports that lead to it', async () => {
+    const barrel = `${REACT}/src/index.ts`;
+    const line = (folder: string) => `export * from './components/${folder}';\n`;
+    const badge = (folder: string) => ({
+      [`${COMPONENTS}/${folder}/Badge.tsx`]: '',
+      [`${COMPONENTS}/${folder}/Badge.stories.tsx`]: '',
+    });
+    await project.lay({
+      ...badge('Badge'),
+      ...badge('atoms/Badge'),
+      [`${COMPONENTS}/old/Badge/index.ts`]: formerPlaceText('../../atoms/Badge', [
+        "export * from '../../atoms/Badge';",
+      ]),
+      [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + line('Card'),
+    });
+    await deleteComponent(project.root, 'Badge');
+    expect(await project.text(barrel)).toBe(line('atoms/Badge') + line('old/Badge') + line('Card'));
+    await deleteComponent(project.root, 'Badge');
+    expect([await project.text(barrel), await project.files(COMPONENTS)]).toEqual([line('Card'), []]);
   });
 
   test('the library exports what was written', async () => {

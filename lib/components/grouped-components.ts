@@ -2,8 +2,8 @@
  * Components that lie deeper than their library's others: "list" may hold OrderedList and UnorderedList, and "atoms" the
  * folders of Button and Badge. Their stories say what is a component there, and what only a part of one.
  */
-import { existsSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { readdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
@@ -62,9 +62,17 @@ export function sortsComponents(conventions: PlatformConventions, folder: string
   return !isPassedOver && !isComponentDirectory(conventions, folder, files) && !holdsStories(files);
 }
 
+export function holdsComponent(conventions: PlatformConventions, folder: string): boolean {
+  const names = namesIn(folder);
+  return holdsStories(names) || isComponentDirectory(conventions, basename(folder), names);
+}
+
 /** The folder that the component's own lies in: the library's for components, or one there that sorts some of them. */
 export function componentHome(conventions: PlatformConventions, componentsDir: string, name: string): string {
-  if (sharesFolder(conventions) || existsSync(componentDirFor(conventions, componentsDir, name))) return componentsDir;
+  // After a move, only a module stays there that hands the component on.
+  if (sharesFolder(conventions) || holdsComponent(conventions, componentDirFor(conventions, componentsDir, name))) {
+    return componentsDir;
+  }
   const sorting = foldersIn(componentsDir).flatMap((folder) => {
     const home = join(componentsDir, folder);
     return sortsComponents(conventions, folder, namesIn(home)) ? home : [];

@@ -44,5 +44,5 @@ test.each([
     "import Icon, { Card } from './ui';\n export { Card };\n",
   ],
 ])('dropping Icon from %j keeps every other component', async (before, after) => {
-  expect(await afterwards(before, (path) => removeComponentFromBarrel(path, 'Icon'))).toBe(after);
+  expect(await afterwards(before, (path) => removeComponentFromBarrel(path, ['Icon']))).toBe(after);
 });

@@ -2,11 +2,12 @@
  * The `index.ts` files through which a library exports its components. The studio adds and drops lines; people edit
  * them.
  */
-import { join } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import { parseSync, type Statement } from 'oxc-parser';
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
+import { isWithin } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { publicComponentExports } from './public-component-exports.ts';
 
@@ -72,14 +73,26 @@ export function withExport(path: string, text: string, importPath: string): stri
   return inLineEndsOf(text, `${[...comments, ...sorted].join('\n')}\n`);
 }
 
-/** Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. */
-export async function removeComponentFromBarrel(barrelPath: string, ...names: string[]): Promise<void> {
+/**
+ * Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. Another one of
+ * that name may lie elsewhere among the components: with the `places` that are gone, only what leads there goes.
+ */
+export async function removeComponentFromBarrel(
+  barrelPath: string,
+  names: readonly string[],
+  places?: { componentsDir: string; gone: readonly string[] },
+): Promise<void> {
   const spellings = names.filter(isSafeComponentName);
   if (spellings.length === 0) return;
   // "Icon" must not take "Icon-Button" or "IconButton" along.
   const pattern = new RegExp(`(?<![\\w-])(?:${spellings.join('|')})(?![\\w-])`);
   await updateFile(barrelPath, (text) => {
-    const cuts = text === null ? [] : cutsFor(barrelPath, text, (part) => pattern.test(part));
+    const leadsElsewhere = (module: string) => {
+      const path = resolve(dirname(barrelPath), module);
+      const isRelated = places?.gone.some((folder) => isWithin(folder, path) || isWithin(path, folder));
+      return module.startsWith('.') && places !== undefined && isWithin(places.componentsDir, path) && !isRelated;
+    };
+    const cuts = text === null ? [] : cutsFor(barrelPath, text, (part) => pattern.test(part), leadsElsewhere);
     return text === null || cuts.length === 0 ? null : cutOut(text, cuts);
   });
 }
@@ -109,7 +122,12 @@ function exportedPath(line: string): string | null {
   return found ? (found[1] ?? found[2] ?? '') : null;
 }
 
-function cutsFor(path: string, text: string, isNamed: (part: string) => boolean): Span[] {
+function cutsFor(
+  path: string,
+  text: string,
+  isNamed: (part: string) => boolean,
+  leadsElsewhere: (module: string) => boolean,
+): Span[] {
   const { program, comments } = parseSync(path, text);
   const textOf = ({ start, end }: Span) => text.slice(start, end);
   const isOneLine = (span: Span) => !textOf(span).includes('\n');
@@ -124,6 +142,7 @@ function cutsFor(path: string, text: string, isNamed: (part: string) => boolean)
         const whole = [withLine(text, statement)];
         const list = moduleList(statement);
         if (list === null) return isOneLine(statement) && !declaresExport(statement) ? whole : [];
+        if (list.module !== null && leadsElsewhere(list.module)) return [];
         if (list.module !== null && isNamed(list.module)) return whole;
         // `import Button, { Card } from './ui'` has no list to drop a default import from.
         if (new Set(list.entries.map(({ type }) => type)).size > 1) return [];

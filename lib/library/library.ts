@@ -1,5 +1,8 @@
 /** The library of a project's platform as a sync, a checkout or a build sees it. */
 import { join } from 'node:path';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { publicBarrelPath } from '../components/library-barrel.ts';
+import { followMoves } from '../components/moved-exports.ts';
 import type { Content } from '../files/content.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
@@ -25,8 +28,11 @@ import { LeftOutError } from './unit-place.ts';
 import { fileSpecs, type SpecFiles } from './unit-specs.ts';
 
 export interface Library {
+  conventions: PlatformConventions;
   files: UnitFiles;
   specs: SpecFiles;
+  /** Exports what was moved among the components from where it is now. `mayChange` is asked first. */
+  followMoves(mayChange: () => Promise<void>): Promise<void>;
   /** Has npm write the lock file anew. Answers whether it fits by now. */
   renewLock(): Promise<boolean>;
 }
@@ -68,6 +74,7 @@ export async function openLibrary(
   const brandFolders = { projectRoot, layout: paths.tokenLayout, brands: await brandsOf(paths) };
   const hasDocuments = (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId;
   return {
+    conventions,
     files: unitFiles(folder, rules, [
       componentUnits({ componentsDir, recipesDir, conventions }, rules),
       libraryUnits(places, rules),
@@ -81,6 +88,7 @@ export async function openLibrary(
         : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
+    followMoves: (mayChange) => followMoves(publicBarrelPath(dsLibDir), conventions, componentsDir, mayChange),
     renewLock: () => renewLock(dsLibDir),
   };
 }

@@ -14,6 +14,7 @@ import { flushFolders } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
+import { formerPlaces } from './moved-components.ts';
 import type { ReplacedFiles } from './replaced-files.ts';
 import {
   contentOf,
@@ -222,7 +223,10 @@ export async function landUnit(
   const agreed = base?.here ?? base?.files;
   const isTextsOnly =
     place.isLoose && keys.every((key) => typeof (version[key] ?? '') === 'string' && here.get(key)?.isText !== false);
+  const former = [...formerPlaces(version).keys()];
   const isMeant = (key: string) => {
+    // What has moved leaves nothing behind but the module that hands it on.
+    if (!places.has(key) && former.some((prefix) => key.startsWith(prefix))) return true;
     if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
     // Studios up to 0.1.0 send no pictures from beside the components: a version of texts alone drops none there.
     const reading = here.get(key) as FileReading;

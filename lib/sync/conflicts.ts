@@ -23,8 +23,10 @@ export async function resolveComponentConflict(
   { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
   const own = await platformCopy(copy, platform);
-  await withUnit(own, name, { version, manifest, specSha }, async (unit, { exchange, merge }) => {
-    if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
+  await withUnit(own, name, { version, manifest, specSha }, async (given, { exchange, merge }) => {
+    const { unit, hasMovedHere } = await exchange.bringAlong(given, resolution === 'theirs' ? 'theirs' : 'mine');
+    if (hasMovedHere) await merge.keepOver(unit);
+    else if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await merge.keepOver(unit);
   });

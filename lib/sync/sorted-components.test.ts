@@ -1,8 +1,9 @@
-import { rm } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
 import { openCopy } from './copy.ts';
@@ -103,4 +104,127 @@ test('a spec goes along with its component as soon as that has versions of its o
   // Whoever has deleted it here leaves its spec to it.
   await rm(mira.folder.at(`${LIBRARY}/components/Toast`), { recursive: true });
   expect((await mira.sync()).pushed).toEqual([]);
+});
+
+const BARREL = `${LIBRARY}/index.ts`;
+const move = async ({ folder }: Copy, from: string, to: string) => {
+  await mkdir(dirname(folder.at(to)), { recursive: true });
+  await rm(folder.at(to), { recursive: true, force: true });
+  await rename(folder.at(from), folder.at(to));
+};
+const stories = async ({ folder }: Copy) =>
+  (await folder.files(`${LIBRARY}/components`)).filter((path) => path.includes('.stories.')).sort();
+
+test('a component that is moved from folder to folder, and out again, is moved for everybody', async () => {
+  const exported = "export * from './components/Button';\n";
+  const [mira, noor] = await twoCopies({ ...START, [BARREL]: exported, [`${LIBRARY}/components/Card/Card.tsx`]: '' });
+  for (const [from, to] of [
+    ['Button', 'atoms/Button'],
+    ['atoms/Button', 'molecules/Button'],
+    ['molecules/Button', 'Card/Button'],
+    ['Card/Button', 'Button'],
+  ]) {
+    await move(mira, `${LIBRARY}/components/${from}`, `${LIBRARY}/components/${to}`);
+    await settle(mira, noor);
+    for (const copy of [mira, noor]) {
+      expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', `${to}/Button.stories.tsx`].sort());
+      expect(await copy.folder.text(BARREL)).toBe(`export * from './components/${to}';\n`);
+    }
+  }
+});
+
+test('a component that is deleted in a folder comes back with a change of it, and of no other', async () => {
+  const exported = (...names: string[]) =>
+    names.map((name) => `export * from './components/atoms/${name}';\n`).join('');
+  const tag = `${LIBRARY}/components/atoms/Tag`;
+  const [mira, noor] = await twoCopies({ ...START, ...component(tag, 'Tag'), [BARREL]: exported('Badge', 'Tag') });
+  await rm(mira.folder.at(BADGE), { recursive: true });
+  await mira.folder.lay({ [BARREL]: exported('Tag'), [`${tag}/mira.ts`]: '' });
+  await settle(mira, noor);
+  await noor.folder.lay({ [`${tag}/Tag.tsx`]: 'noor' });
+  await settle(noor, mira);
+  expect(await stories(mira)).toEqual(['Button/Button.stories.tsx', 'atoms/Tag/Tag.stories.tsx']);
+  expect(await noor.folder.files(`${LIBRARY}/components/atoms`)).toHaveLength(7);
+  expect([await mira.folder.text(BARREL), await noor.folder.text(BARREL)]).toEqual([
+    exported('Tag'),
+    exported('Badge', 'Tag'),
+  ]);
+
+  await noor.folder.lay({ [`${BADGE}/Badge.tsx`]: 'noor' });
+  await settle(noor, mira);
+  for (const { folder } of [mira, noor]) {
+    expect(await folder.files(BADGE)).toEqual(['Badge.stories.tsx', 'Badge.tsx', 'index.ts']);
+    expect(await folder.text(BARREL)).toBe(exported('Badge', 'Tag'));
+  }
+});
+
+const BUTTON = `${LIBRARY}/components/Button`;
+const MOVED = `${LIBRARY}/components/atoms/Button`;
+const source = (label: string, way = '..') =>
+  `import { Icon } from '${way}/Icon';\n\nexport const Button = '${label}';\n`;
+
+test.each([
+  ['first', true],
+  ['last', false],
+])('what a teammate has changed of a component meanwhile goes along with it (sent %s)', async (_, isFirst) => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  await move(mira, BUTTON, MOVED);
+  await mira.folder.lay({ [`${MOVED}/Button.tsx`]: source('one', '../..') });
+  await noor.folder.lay({ [`${BUTTON}/Button.tsx`]: source('two'), [`${BUTTON}/noor.css`]: 'noor' });
+  if (isFirst) await noor.sync();
+  expect(await mira.sync()).toMatchObject({ conflicts: [] });
+  expect(await noor.sync()).toMatchObject({ conflicts: [] });
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two', '../..'));
+    expect([await copy.folder.files(BUTTON), await copy.folder.text(`${MOVED}/noor.css`)]).toEqual([
+      ['index.ts'],
+      'noor',
+    ]);
+  }
+});
+
+test.each([
+  ['mine', 'two'],
+  ['theirs', 'three'],
+] as const)('where both have changed it, "%s" counts in its new place', async (choice, label) => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  await move(mira, BUTTON, MOVED);
+  await mira.folder.lay({ [`${MOVED}/Button.tsx`]: source('three') });
+  await noor.folder.lay({ [`${BUTTON}/Button.tsx`]: source('two') });
+  await mira.sync();
+  const { conflicts } = await noor.sync();
+  expect(conflicts).toMatchObject([{ name: 'Button' }]);
+  if (conflicts[0]) await noor.resolve(conflicts[0], choice);
+  await settle(noor, mira);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source(label));
+  }
+});
+
+test('a component that an older studio puts back into its former place is changed where it is', async () => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  const before = readUnit(project, 'Button') ?? {};
+  await move(mira, BUTTON, MOVED);
+  await settle(mira, noor);
+  writeUnit(project, 'Button', { ...before, 'Button.tsx': source('two') });
+  await settle(noor, mira);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two'));
+  }
+});
+
+test('a component that two have moved to different places lies in one of them', async () => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  await move(mira, BUTTON, MOVED);
+  await move(noor, BUTTON, `${LIBRARY}/components/molecules/Button`);
+  await noor.folder.lay({ [`${LIBRARY}/components/molecules/Button/Button.tsx`]: source('two') });
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two'));
+  }
 });

@@ -66,9 +66,13 @@ test.each(courses)(
     expect(isAtRest).toBe(true);
     for (const designer of designers.toReversed()) await designer.publish(true);
 
-    const added = designers.flatMap((designer) => [...designer.added]);
+    const made = designers.flatMap((designer) => (designer instanceof AddingDesigner ? [...designer.components] : []));
+    const isComponent = (path: string) => made.some((name) => path.endsWith(`/${name}/${name}.tsx`));
+    const added = designers.flatMap((designer) => [...designer.added]).filter((path) => !isComponent(path));
     const published = Object.keys(project.snapshot ?? {});
     expect(added.filter((path) => !published.includes(path))).toEqual([]);
+    const storiesIn = (paths: string[]) => paths.flatMap((path) => /(\w+)\.stories\.tsx$/.exec(path)?.[1] ?? []).sort();
+    expect(storiesIn(published)).toEqual(made.toSorted());
     for (const [path, { sha }] of Object.entries(project.snapshot ?? {})) {
       if (path.endsWith('.png')) expect(project.blobs.get(sha)?.[0], path).toBe(0x89);
     }
@@ -80,7 +84,9 @@ test.each(courses)(
     for (const { folder, deleted } of today) {
       const files = await folder.files();
       expect(wanted.filter((path) => !files.includes(path))).toEqual([]);
-      const components = new Set(files.flatMap((path) => /src\/components\/(\w+)\/\1\.tsx$/.exec(path)?.[1] ?? []));
+      expect(storiesIn(files)).toEqual(made.toSorted());
+      for (const name of made) expect(files).toContain(`specs/${name}.spec.yaml`);
+      const components = new Set(files.flatMap((path) => /(\w+)\/\1\.tsx$/.exec(path)?.[1] ?? []));
       const exported = (await folder.text(BARREL)).match(/\w+(?=';)/g)?.sort();
       expect(exported).toEqual([...components].sort());
       expect(components.has('Button') || deleted.has('Button')).toBe(true);

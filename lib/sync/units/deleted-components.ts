@@ -43,13 +43,16 @@ export async function withDeleted(
  */
 export async function nameAgain(
   { name, found }: Pick<UnitState, 'name' | 'found'>,
-  version: readonly string[],
+  version: Readonly<Record<string, Content | null>>,
   { library, transport }: PlatformCopy,
   memory: UnitMemory,
 ): Promise<void> {
   const here = new Set([...found.keys()].map(folderOf));
-  const coming = { name, keys: version.filter((key) => !here.has(folderOf(key))) };
-  if (coming.keys.length === 0 || isInfrastructureSyncName(name) || !memory.knows(SOURCES_UNIT)) return;
+  const coming = {
+    name,
+    keys: Object.keys(version).filter((key) => version[key] !== null && !here.has(folderOf(key))),
+  };
+  if (coming.keys.length === 0 || isInfrastructureSyncName(name) || !memory.baseOf(SOURCES_UNIT)) return;
   const { files } = library;
   const unit = await memory.look(SOURCES_UNIT, undefined);
   if (!unit.base) return;

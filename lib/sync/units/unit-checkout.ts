@@ -11,8 +11,8 @@ import type { FoundSpec } from '../../library/unit-specs.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { withoutCarried } from './shared-specs.ts';
-import { type Head, makeBase, type UnitState } from './unit-decision.ts';
-import { landingOf, replaced, UnitExchange } from './unit-exchange.ts';
+import { type Head, landingOf, makeBase, replaced, type UnitState } from './unit-decision.ts';
+import { UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
 

@@ -3,7 +3,9 @@ import type { Manifest, ServerHead } from '../../../common/sync/components.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import { holds, isSameAs, isSentAs, manifestOf, type Reading } from '../../library/unit-content.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
-import type { ComponentBase, UnitContent } from '../state/sync-file.ts';
+import type { ComponentBase, UnitContent, UnitNote } from '../state/sync-file.ts';
+
+export type LandingNote = NonNullable<UnitNote['landing']>;
 
 /** A version in the cloud. */
 export interface Head {
@@ -23,6 +25,8 @@ export interface UnitState {
   here: Reading | null;
   /** What it has in the cloud and can't have here, or can't send from here. A version carries it on as it was. */
   stays: Manifest;
+  /** Of these, the files of components that were deleted here. */
+  deleted: readonly string[];
   spec: FoundSpec | null;
   /** What a sync has last put into the spec's file. It is no edit, whichever platform's version it came with. */
   takenSpec: string | undefined;
@@ -96,6 +100,23 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
   if (holds(spec, specSha) || base?.specSha === specSha) return { isWritten: false, specSha };
   // It was written for another platform's component, say: the two have yet to be compared.
   return isOurs ? { isWritten: false } : { isWritten: true, specSha };
+}
+
+/** What taking the head is going to write; undefined for nothing. */
+export function landingOf(unit: UnitState): LandingNote | undefined {
+  const { head, here } = unit;
+  if (!head || (here && isHereAs(unit, head.manifest, isSentAs) && !specLanding(unit).isWritten)) return undefined;
+  const { version, manifest: files, specSha } = head;
+  return { version, files, specSha, from: contentHere(unit) };
+}
+
+/** The unit as if nothing had been changed here. */
+export const replaced = (unit: UnitState) => withSpecFrom(unit, unit.spec?.sha ?? null);
+
+/** The unit as if its spec had been agreed on, so that the head's takes its place. */
+export function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
+  const isReplaced = unit.head?.specSha != null;
+  return isReplaced ? { ...unit, base: { baseVersion: 0, files: {}, ...unit.base, specSha } } : unit;
 }
 
 /** Whether the unit is here as a manifest says, as far as it can be. */

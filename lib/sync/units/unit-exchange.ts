@@ -8,7 +8,8 @@ import { blobSha, type Content } from '../../files/content.ts';
 import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
 import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
-import type { UnitContent, UnitNote } from '../state/sync-file.ts';
+import type { UnitContent } from '../state/sync-file.ts';
+import { type BroughtAlong, bringAlong } from './component-moves.ts';
 import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
 import { nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
@@ -21,20 +22,22 @@ import {
   decide,
   type Head,
   headOf,
-  isHereAs,
   isSameContents,
   isSpecContested,
   isVersion,
+  type LandingNote,
+  landingOf,
   makeBase,
   neverHere,
+  replaced,
   specLanding,
   type UnitState,
+  withSpecFrom,
 } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
 import { requireSpec, sendVersion, specToSend, toVersion, unsoundSpec } from './unit-version.ts';
 
 type Contents = Readonly<Record<string, Content | null>>;
-type LandingNote = NonNullable<UnitNote['landing']>;
 
 /** A head that moves on each time is left to the next pass. */
 const MAX_ATTEMPTS = 4;
@@ -101,13 +104,14 @@ export class UnitExchange {
       return false;
     }
     files.check(name, Object.keys(joined ?? head.manifest));
-    const version = joined ?? (await this.#download(unit, own));
+    const left = Object.fromEntries(isWhole ? [] : unit.deleted.map((key) => [key, null]));
+    const version = joined ?? (await this.#download(unit, { ...left, ...own }));
     const yaml = isWritten && head.specSha !== null ? String(await transport.download(head.specSha)) : null;
     if (yaml !== null) requireSpec(name, yaml);
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     // Another branch brings its own list of exports.
-    if (!isWhole) await nameAgain(unit, Object.keys(version), this.#copy, this.#memory);
+    if (!isWhole) await nameAgain(unit, version, this.#copy, this.#memory);
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
     const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, base });
     // Somebody saves it just now; the next pass looks again.
@@ -152,14 +156,14 @@ export class UnitExchange {
   }
 
   /** What the head holds, as far as it differs from what is here. */
-  async #download({ head, found: here }: UnitState, own: Contents): Promise<Contents> {
+  async #download({ head, found }: UnitState, own: Contents): Promise<Contents> {
     const { manifest } = head as Head;
     const missing = Object.entries(manifest).filter(
-      ([key, sha]) => !Object.hasOwn(own, key) && !isSentAs(here?.get(key), sha),
+      ([key, sha]) => !Object.hasOwn(own, key) && !isSentAs(found.get(key), sha),
     );
-    const found = await fetchComponentFiles(Object.fromEntries(missing), this.#copy.transport);
+    const fetched = await fetchComponentFiles(Object.fromEntries(missing), this.#copy.transport);
     const asHere = Object.keys(manifest).map((key) => [key, null] as const);
-    return { ...Object.fromEntries(asHere), ...own, ...found };
+    return { ...Object.fromEntries(asHere), ...own, ...fetched };
   }
 
   async #push(unit: UnitState, attempt: number): Promise<void> {
@@ -212,10 +216,21 @@ export class UnitExchange {
     this.#result.pushed.push({ name, version: outcome.version, bump: outcome.bump, platform });
   }
 
-  async #clash(unit: UnitState, attempt: number): Promise<void> {
+  /** As the function of that name. */
+  bringAlong(unit: UnitState, decided?: 'mine' | 'theirs'): Promise<BroughtAlong> {
+    return bringAlong(this.#copy, this.#memory, unit, decided);
+  }
+
+  async #clash(given: UnitState, attempt: number): Promise<void> {
     const { index, transport, platform } = this.#copy;
+    const { unit, isContested } = await this.bringAlong(given);
     const { name } = unit;
     const head = unit.head as Head;
+    const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
+    if (isContested) {
+      this.#result.conflicts.push(conflict);
+      return;
+    }
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
     const content = JSON.stringify([head.version, contentHere(unit)]);
     const isKnown = examined.get(place)?.content === content || attempt > MAX_ATTEMPTS;
@@ -238,7 +253,6 @@ export class UnitExchange {
     }
     if (joined) examined.set(place, { content, contested: joined.contested });
     const { contested = [] } = joined ?? examined.get(place) ?? {};
-    const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
     this.#result.conflicts.push({ ...conflict, ...(isLoose && { contested }) });
   }
 
@@ -265,23 +279,6 @@ export class UnitExchange {
       this.#result.pulled.push({ name, version: (head as Head).version });
     }
   }
-}
-
-/** What taking the head is going to write; undefined for nothing. */
-export function landingOf(unit: UnitState): LandingNote | undefined {
-  const { head, here } = unit;
-  if (!head || (here && isHereAs(unit, head.manifest, isSentAs) && !specLanding(unit).isWritten)) return undefined;
-  const { version, manifest: files, specSha } = head;
-  return { version, files, specSha, from: contentHere(unit) };
-}
-
-/** The unit as if nothing had been changed here. */
-export const replaced = (unit: UnitState) => withSpecFrom(unit, unit.spec?.sha ?? null);
-
-/** The unit as if its spec had been agreed on, so that the head's takes its place. */
-function withSpecFrom(unit: UnitState, specSha: string | null): UnitState {
-  const isReplaced = unit.head?.specSha != null;
-  return isReplaced ? { ...unit, base: { baseVersion: 0, files: {}, ...unit.base, specSha } } : unit;
 }
 
 /**

@@ -1,5 +1,6 @@
 import type { Manifest } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
+import { componentPlaces, outermost } from '../../library/moved-components.ts';
 import { holds, isSentAs, type Reading } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
@@ -65,14 +66,27 @@ export class UnitMemory {
     const found = files.look(name);
     const spec = await specs.look(name);
     const takenSpec = (spec && this.#takenSpecs.get(spec.file)) ?? undefined;
-    const [base, sharedSpec] = [this.#bases.get(name), this.#sharedSpecOf(name)];
+    const sharedSpec = this.#sharedSpecOf(name);
+    const { base, deleted } = withoutDeletedComponents(this.#bases.get(name), this.#deletedFiles(name, found), head);
     const stays = staying(name, files, found, base);
     const isHere = isListed && (base !== undefined || !files.isBlank(name));
-    return { name, base, head, found, here: isHere ? found : null, stays, spec, takenSpec, sharedSpec };
+    return { name, base, head, found, here: isHere ? found : null, stays, deleted, spec, takenSpec, sharedSpec };
   }
 
-  knows(name: string): boolean {
-    return this.#bases.has(name);
+  /** What was last agreed on, whatever has been deleted here since. */
+  baseOf(name: string): ComponentBase | undefined {
+    return this.#bases.get(name);
+  }
+
+  /** By the folders of the components that were deleted here, and that others lie beside. */
+  #deletedFiles(name: string, found: Reading): string[][] {
+    const agreed = Object.keys(this.#bases.get(name)?.files ?? {});
+    if (!agreed.some((key) => key.includes('/') && !found.has(key))) return [];
+    const { conventions } = this.#copy.library;
+    const gone = outermost(componentPlaces(conventions, name, agreed)).filter(
+      (prefix) => prefix !== '' && ![...found.keys()].some((key) => key.startsWith(prefix)),
+    );
+    return gone.map((prefix) => agreed.filter((key) => key.startsWith(prefix)));
   }
 
   agree(name: string, base: ComponentBase): void {
@@ -141,6 +155,28 @@ export class UnitMemory {
     this.#areBasesSaved = true;
   }
 }
+
+/**
+ * A component that is deleted here stays with everybody else. It comes back with the next change of it, as if it were a new
+ * one, and not with one of those beside it.
+ */
+function withoutDeletedComponents(
+  base: ComponentBase | undefined,
+  gone: readonly string[][],
+  head: Head | undefined,
+): { base: ComponentBase | undefined; deleted: string[] } {
+  if (!base || gone.length === 0) return { base, deleted: [] };
+  const isChanged = (keys: string[]) => head && keys.some((key) => ownMember(head.manifest, key) !== base.files[key]);
+  const back = gone.filter(isChanged).flat();
+  const here = omit(base.here ?? base.files, gone.flat());
+  return {
+    base: { ...base, files: omit(base.files, back), here },
+    deleted: gone.flat().filter((key) => !back.includes(key)),
+  };
+}
+
+const omit = (files: Manifest, keys: readonly string[]): Manifest =>
+  Object.fromEntries(Object.entries(files).filter(([key]) => !keys.includes(key)));
 
 /** Only a file that was here, and is gone from the disk, is a deleted one. */
 function staying(name: string, files: UnitFiles, found: Reading, base: ComponentBase | undefined): Manifest {

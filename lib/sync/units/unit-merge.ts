@@ -65,7 +65,7 @@ export class UnitMerge {
     const { name, base, found, head } = unit;
     if (!base || found.size > 0 || library.files.isLoose(name)) return unit;
     const version = await fetchComponentFiles(base.files, transport);
-    await nameAgain(unit, Object.keys(version), this.#copy, this.#memory);
+    await nameAgain(unit, version, this.#copy, this.#memory);
     await library.files.write(name, version, { expected: found });
     return this.#memory.look(name, head);
   }
@@ -134,6 +134,7 @@ export class UnitMerge {
       // Here it names only what is here: the other branch's components have yet to come.
       version[key] = files.merge(name, key, { base: before, ours: joined, theirs: mine }) ?? joined;
     }
+    await nameAgain(unit, version, this.#copy, this.#memory);
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
     const { isWritten } = await files.write(name, version, { isInCloud, expected: unit.found });
     if (!isWritten) throw savedJustNow(unit);

@@ -14,6 +14,7 @@ import { LeftOutError } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
+import { leaveModules, returnsToFormerPlace } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles } from './damaged-files.ts';
 import type { FittingListing } from './files-elsewhere.ts';
@@ -26,11 +27,12 @@ import {
   decide,
   type Head,
   isVersion,
+  landingOf,
   makeBase,
   neverHere,
   type UnitState,
 } from './unit-decision.ts';
-import { landingOf, UnitExchange } from './unit-exchange.ts';
+import { UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { UnitMerge } from './unit-merge.ts';
 
@@ -167,10 +169,21 @@ class UnitPass {
       });
       await pause();
     }
+    const changed = await leaveModules(
+      this.#copy,
+      this.#memory,
+      due.map(({ unit }) => unit),
+    );
+    for (const one of due) {
+      if (!changed.has(one.unit.name)) continue;
+      one.unit = await this.#memory.look(one.unit.name, one.unit.head);
+      one.decision = this.#decide(one.unit);
+    }
     if (due.some(({ decision }) => decision !== 'unchanged')) {
       this.#memory.save();
       await requireOwnFiles(this.#copy);
     }
+    await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
     const taken = due.flatMap(({ unit, decision }) =>
@@ -179,7 +192,11 @@ class UnitPass {
     const lacking = taken.flatMap(({ head, found, spec }) => lackingHere(head, found, spec));
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
-    for (const { unit, decision } of due) {
+    // A component that a teammate has moved lies in its new place by the time that an edit of it is looked at.
+    const isLate = ({ unit, decision }: DueUnit) => rank(unit.name) === 0 && decision === 'clash';
+    const isFirst = (one: DueUnit) => rank(one.unit.name) === 0 && !isLate(one);
+    const inTurn = [...due.filter(isFirst), ...due.filter(isLate), ...due.filter(({ unit }) => rank(unit.name) > 0)];
+    for (const { unit, decision } of inTurn) {
       const isOver = await this.#guarded(unit.name, async () => {
         if (unit.name !== SOURCES_UNIT) return this.#exchange.settle(unit, decision);
         // Components that have come meanwhile are named there.
@@ -194,6 +211,8 @@ class UnitPass {
     const { name, head, base } = unit;
     const pushed = this.#memory.noteOf(name)?.pushed;
     const isMoved = head && head.version !== (base?.baseVersion ?? 0);
+    // Studios up to 0.1.0 let their users overrule a move: they have changed what is elsewhere by now.
+    if (isMoved && returnsToFormerPlace(unit, this.#copy.library.files)) return 'clash';
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);

@@ -1,0 +1,32 @@
+/** What stays in the folder that a component was moved from: a module that hands it on to whatever imports it from there. */
+import { readdirSync, readFileSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+
+const HANDED_ON = /^\/\/ Moved to (\.\.?\/\S+)\. /;
+
+export const formerPlaceText = (way: string, lines: readonly string[]): string =>
+  `${[`// Moved to ${way}. Whatever imports it from here still gets it.`, ...lines].join('\n')}\n`;
+
+/** The way from such a module's folder to the component's; null for any other text. */
+export const handedOnTo = (text: string): string | null => HANDED_ON.exec(text)?.[1] ?? null;
+
+/** Where the component lies that was moved from this folder, the next step of it; null where none was. */
+export function movedFrom(folder: string): string | null {
+  try {
+    const [file, ...others] = readdirSync(folder);
+    if (!file?.startsWith('index.') || others.length > 0) return null;
+    const way = handedOnTo(readFileSync(join(folder, file), 'utf8'));
+    return way && join(folder, way);
+  } catch {
+    return null;
+  }
+}
+
+/** The folders of that name from which a component was moved to where it lies now. */
+export async function formerPlacesOf(componentsDir: string, folder: string): Promise<string[]> {
+  const beside = await readdir(componentsDir, { withFileTypes: true }).catch(() => []);
+  const homes = beside.flatMap((entry) => (entry.isDirectory() ? [join(componentsDir, entry.name)] : []));
+  const places = [componentsDir, ...homes].map((home) => join(home, basename(folder)));
+  return places.filter((place) => movedFrom(place) === folder);
+}

@@ -1,0 +1,53 @@
+import { dirname, join, resolve } from 'node:path';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { updateFile } from '../files/atomic-file.ts';
+import { isBelow, portableRelative } from '../files/portable-path.ts';
+import { componentDirFor, isAddressableComponentName, sharesFolder } from './component-paths.ts';
+import { movedFrom } from './former-places.ts';
+import { componentHome, holdsComponent } from './grouped-components.ts';
+
+const FROM = /(?<=\bfrom\s+['"])\.{1,2}\/[^'"]+(?=['"])/;
+
+/** Has a library's file of exports take each component from where it was moved to. `mayChange` is asked first. */
+export async function followMoves(
+  barrelPath: string,
+  conventions: PlatformConventions,
+  componentsDir: string,
+  mayChange: () => Promise<void>,
+): Promise<void> {
+  if (sharesFolder(conventions)) return;
+  const whereNow = (module: string): string => {
+    const path = resolve(dirname(barrelPath), module);
+    for (let folder = path; isBelow(componentsDir, folder); folder = dirname(folder)) {
+      const name = portableRelative(dirname(folder), folder);
+      if (!isAddressableComponentName(name) || holdsComponent(conventions, folder)) return module;
+      const now =
+        lastPlace(folder) ?? componentDirFor(conventions, componentHome(conventions, componentsDir, name), name);
+      if (holdsComponent(conventions, now)) {
+        return `./${portableRelative(dirname(barrelPath), join(now, portableRelative(folder, path)))}`;
+      }
+    }
+    return module;
+  };
+  await updateFile(barrelPath, async (text) => {
+    const lines = text?.split('\n') ?? [];
+    const moved = lines.flatMap((line) => {
+      const next = line.replace(FROM, whereNow);
+      // An editor, or a teammate, may have added it already.
+      return next !== line && lines.includes(next) ? [] : [next];
+    });
+    if (text === null || moved.join('\n') === text) return null;
+    await mayChange();
+    return moved.join('\n');
+  });
+}
+
+/** Where the component lies by now that was moved from this folder. */
+function lastPlace(folder: string): string | null {
+  const steps = [folder];
+  for (let next = movedFrom(folder); next !== null; next = movedFrom(next)) {
+    if (steps.includes(next)) return null;
+    steps.push(next);
+  }
+  return steps.length > 1 ? (steps.at(-1) as string) : null;
+}

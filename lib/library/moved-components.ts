@@ -1,0 +1,146 @@
+/**
+ * Components that were moved into a folder that sorts them, or out of one. Everybody else has them in their former place
+ * still, and files that import them from there: a module stays behind that hands them on.
+ */
+import { existsSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { basename, dirname, join, posix } from 'node:path';
+import { namesMatch } from '../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-names.ts';
+import { isComponentDirectory, sharesFolder } from '../components/component-paths.ts';
+import { formerPlaceText, handedOnTo } from '../components/former-places.ts';
+import { holdsStories } from '../components/grouped-components.ts';
+import { moduleExports } from '../components/module-exports.ts';
+import type { Content } from '../files/content.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { indexFileIn } from '../layout/library-root.ts';
+
+/** A component's own folder, by where its keys begin in those of a unit. */
+export interface ComponentPlace {
+  unit: string;
+  /** Ends with "/", unless it is the unit's own folder. */
+  prefix: string;
+}
+
+/** What a unit was last agreed to hold, and holds by now, by the hashes of its files. */
+export interface ComparedUnit {
+  name: string;
+  agreed: ReadonlyMap<string, string>;
+  found: ReadonlyMap<string, string>;
+}
+
+const SCRIPT = /\.[cm]?[jt]sx?$/;
+const SOURCE = /\.([cm]?[jt]sx?|vue|svelte)$/;
+const INDEX = /(^|\/)index\.\w+$/;
+
+/** The folders that hold a component each, those within others included: these come first. */
+export function componentPlaces(conventions: PlatformConventions, unit: string, keys: Iterable<string>): string[] {
+  if (isInfrastructureSyncName(unit) || sharesFolder(conventions)) return [];
+  /** By folder, what lies directly in it. */
+  const names = new Map<string, Set<string>>();
+  for (const key of keys) {
+    const steps = key.split('/');
+    for (const [depth, name] of steps.entries()) {
+      const prefix = steps
+        .slice(0, depth)
+        .map((step) => `${step}/`)
+        .join('');
+      names.set(prefix, (names.get(prefix) ?? new Set()).add(name));
+    }
+  }
+  return [...names].flatMap(([prefix, inside]) =>
+    isComponentDirectory(conventions, folderName({ unit, prefix }), [...inside]) || holdsStories([...inside])
+      ? [prefix]
+      : [],
+  );
+}
+
+/** Without those that lie in another one of them. */
+export const outermost = (prefixes: readonly string[]): string[] =>
+  prefixes.filter((prefix) => !prefixes.some((other) => other !== prefix && prefix.startsWith(other)));
+
+/**
+ * What is gone from its folder while one of the same name has come into another one. A copy that was made first, and shared,
+ * is told by its files.
+ */
+export function findMoved(
+  conventions: PlatformConventions,
+  units: readonly ComparedUnit[],
+): { from: ComponentPlace; to: ComponentPlace }[] {
+  const lacking = units.filter(({ agreed, found }) => [...agreed.keys()].some((key) => !found.has(key)));
+  const gone = lacking.flatMap(({ name: unit, agreed, found }) =>
+    outermost(componentPlaces(conventions, unit, agreed.keys()).filter((prefix) => !holdsBelow(found, prefix))).map(
+      (prefix) => ({ unit, prefix, files: new Set(valuesBelow(agreed, prefix)) }),
+    ),
+  );
+  if (gone.length === 0) return [];
+  const here = units.flatMap(({ name: unit, agreed, found }) => {
+    const before = componentPlaces(conventions, unit, agreed.keys());
+    return componentPlaces(conventions, unit, found.keys()).map((prefix) => {
+      return { unit, prefix, isNew: !before.includes(prefix), files: valuesBelow(found, prefix) };
+    });
+  });
+  return gone.flatMap(({ files, ...from }) => {
+    const isSame = (to: ComponentPlace) =>
+      folderName(to) === folderName(from) &&
+      componentLocation(to.unit).isRecipe === componentLocation(from.unit).isRecipe;
+    const to = here.find((place) => isSame(place) && (place.isNew || place.files.some((sha) => files.has(sha))));
+    return to ? [{ from, to: { unit: to.unit, prefix: to.prefix } }] : [];
+  });
+}
+
+/** The module for the former place, by the name of its file. Both are absolute folders. */
+export async function handingOn(
+  conventions: PlatformConventions,
+  from: string,
+  to: string,
+): Promise<[file: string, text: string]> {
+  const index = indexFileIn(to);
+  const module = existsSync(index) ? index : await sourceIn(to);
+  const way = module === index ? portableRelative(from, to) : portableRelative(from, module.replace(SCRIPT, ''));
+  const names = await moduleExports(module).catch(() => new Map());
+  const lines = [
+    ...(SCRIPT.test(module) ? [`export * from '${way}';`] : []),
+    ...(names.has('default') ? [`export { default } from '${way}';`] : []),
+  ];
+  const endings = /\.[cm]?jsx?$/.test(module) ? ['js', 'jsx', 'mjs'] : ['ts', 'tsx', 'mts'];
+  // In some libraries, the index is the component.
+  const files = endings.map((ending) => `index.${ending}`);
+  const file = files.find((one) => !isComponentDirectory(conventions, basename(from), [one])) as string;
+  return [file, formerPlaceText(portableRelative(from, to), lines)];
+}
+
+async function sourceIn(folder: string): Promise<string> {
+  const files = (await readdir(folder)).filter(
+    (file) => SOURCE.test(file) && !/\.(stories|story|test|spec)\./.test(file),
+  );
+  const own = files.find((file) => namesMatch(file.replace(/\..*$/, ''), basename(folder))) ?? files[0];
+  return join(folder, own ?? 'index.ts');
+}
+
+/** The former places among a unit's files, with the way from there to where each component lies now. */
+export function formerPlaces(files: Readonly<Record<string, Content | null>>): Map<string, string> {
+  const found = Object.entries(files).flatMap(([key, text]) => {
+    const way = INDEX.test(key) && typeof text === 'string' ? handedOnTo(text) : null;
+    const prefix = key.slice(0, key.lastIndexOf('/') + 1);
+    const isAlone = !Object.keys(files).some((other) => other !== key && other.startsWith(prefix));
+    return way !== null && isAlone ? [[prefix, way] as const] : [];
+  });
+  return new Map(found);
+}
+
+/** The component's place by the way to it from another one; null for a way that leads out of the components. */
+export function placeFrom({ unit, prefix }: ComponentPlace, way: string): ComponentPlace | null {
+  const { dirName, isRecipe } = componentLocation(unit);
+  const [first = '', ...deeper] = posix.join(dirName, prefix, way).split('/').filter(Boolean);
+  if (first === '..') return null;
+  return { unit: (isRecipe ? RECIPE_PREFIX : '') + first, prefix: deeper.map((folder) => `${folder}/`).join('') };
+}
+
+const folderName = ({ unit, prefix }: ComponentPlace): string =>
+  prefix === '' ? componentLocation(unit).dirName : basename(dirname(join(prefix, 'file')));
+const holdsBelow = (files: ReadonlyMap<string, string>, prefix: string): boolean =>
+  [...files.keys()].some((key) => key.startsWith(prefix));
+const valuesBelow = (files: ReadonlyMap<string, string>, prefix: string): string[] =>
+  [...files].flatMap(([key, sha]) => (key.startsWith(prefix) ? [sha] : []));

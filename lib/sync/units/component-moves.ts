@@ -1,0 +1,227 @@
+/** A component that was moved into another folder is moved for everybody, with all that still imports it from its former place. */
+import { dirname } from 'node:path';
+import { applyPatch, structuredPatch } from 'diff';
+import type { Manifest } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
+import { isSameValue } from '../../../common/values/records.ts';
+import { type ComponentTransport, fetchComponentFiles } from '../../cloud/components.ts';
+import type { Content } from '../../files/content.ts';
+import { type ComponentPlace, findMoved, formerPlaces, handingOn, placeFrom } from '../../library/moved-components.ts';
+import { manifestOf } from '../../library/unit-content.ts';
+import type { UnitFiles } from '../../library/unit-files.ts';
+import { savedJustNow } from '../../library/unit-place.ts';
+import { requireOwnFiles } from '../restored-files.ts';
+import type { PlatformCopy } from './platform-copy.ts';
+import type { UnitState } from './unit-decision.ts';
+import type { UnitMemory } from './unit-memory.ts';
+
+type Contents = Readonly<Record<string, Content>>;
+
+const MOST_MOVES = 10;
+
+/** Leaves a module in the former place of what was moved here. Answers the units that this has changed. */
+export async function leaveModules(
+  copy: PlatformCopy,
+  memory: UnitMemory,
+  units: readonly UnitState[],
+): Promise<Set<string>> {
+  const { library } = copy;
+  const compared = units.map(({ name, found }) => {
+    const base = memory.baseOf(name);
+    return {
+      name,
+      agreed: new Map(base?.baseVersion ? Object.entries(base.here ?? base.files) : []),
+      found: new Map(Object.entries(manifestOf(found))),
+    };
+  });
+  const moves = findMoved(library.conventions, compared);
+  if (moves.length > 0) await requireOwnFiles(copy);
+  for (const { from, to } of moves) await leaveModule(copy, from, to);
+  return new Set(moves.map(({ from }) => from.unit));
+}
+
+async function leaveModule(copy: PlatformCopy, from: ComponentPlace, to: ComponentPlace): Promise<void> {
+  const [before, after] = [from, to].map((place) => folderOf(copy, place));
+  if (!before || !after) return;
+  const [file, text] = await handingOn(copy.library.conventions, before, after);
+  await writeInPlace(copy, from, { [file]: text });
+}
+
+/** Beside whatever else the unit holds. */
+async function writeInPlace(
+  { library: { files } }: PlatformCopy,
+  { unit, prefix }: ComponentPlace,
+  contents: Contents,
+): Promise<void> {
+  const found = files.look(unit);
+  const others = [...found.keys()].filter((key) => !key.startsWith(prefix)).map((key) => [key, null] as const);
+  const own = Object.entries(contents).map(([key, content]) => [prefix + key, content] as const);
+  const version = Object.fromEntries<Content | null>([...others, ...own]);
+  // What gives way is in its new place.
+  const landing = { expected: found, isInCloud: () => true };
+  if (!(await files.write(unit, version, landing)).isWritten) throw savedJustNow({ name: unit });
+}
+
+function folderOf({ library }: PlatformCopy, { unit, prefix }: ComponentPlace): string | null {
+  const path = library.files.pathOf(unit, `${prefix}index.ts`);
+  return path && dirname(path);
+}
+
+/** Whether the head has a component again where only a module is left here that hands it on. */
+export function returnsToFormerPlace({ name, head, found }: UnitState, files: UnitFiles): boolean {
+  const sent = Object.keys(head?.manifest ?? {});
+  const isFormer = (key: string) => {
+    const prefix = key.slice(0, key.lastIndexOf('/') + 1);
+    const countIn = (keys: Iterable<string>) => [...keys].filter((other) => other.startsWith(prefix)).length;
+    return /(^|\/)index\.\w+$/.test(key) && countIn(found.keys()) === 1 && countIn(sent) > 1;
+  };
+  return [...found.keys()].some(isFormer) && formerPlaces(files.read(name)).size > 0;
+}
+
+export interface BroughtAlong {
+  unit: UnitState;
+  /** It has moved here, so that what is here counts in its former place. */
+  hasMovedHere: boolean;
+  /** Both have changed more than its place. */
+  isContested: boolean;
+}
+
+/**
+ * Takes what one side has changed of a component in its former place to where the other has moved it. Where both have changed
+ * more than its place, somebody has to decide first.
+ */
+export async function bringAlong(
+  copy: PlatformCopy,
+  memory: UnitMemory,
+  given: UnitState,
+  decided?: 'mine' | 'theirs',
+): Promise<BroughtAlong> {
+  const { name, head, base } = given;
+  const answer: BroughtAlong = { unit: given, hasMovedHere: false, isContested: false };
+  if (!head || !base || isInfrastructureSyncName(name)) return answer;
+  const { files } = copy.library;
+  const own = files.read(name);
+  const sent = await indexesOf(head.manifest, copy.transport);
+  const [here, there] = [formerPlaces(own), formerPlaces({ ...asNull(head.manifest), ...sent })];
+  for (const prefix of new Set([...here.keys(), ...there.keys()])) {
+    const former = { unit: name, prefix };
+    // Where the component lies by now, for us and for them.
+    const [ours, theirs] = [here.get(prefix), there.get(prefix)].map((way) =>
+      way === undefined ? former : whereNow(files, former, way),
+    );
+    if (!ours || !theirs || isSameValue(ours, theirs)) continue;
+    const isOnlyOurs = theirs === former;
+    answer.hasMovedHere ||= isOnlyOurs;
+    if (decided !== undefined && decided !== (isOnlyOurs ? 'theirs' : 'mine')) continue;
+    const before = await fetchComponentFiles(await lastWhole(given, prefix, copy.transport), copy.transport);
+    const after = isOnlyOurs
+      ? await fetchComponentFiles(below(head.manifest, prefix), copy.transport)
+      : contentsBelow(files.read(ours.unit), ours.prefix);
+    const change = { before, after, hasMoved: ours !== former && !isOnlyOurs, isDecided: decided !== undefined };
+    const isThere = await changeThere(copy, memory, isOnlyOurs ? ours : theirs, change);
+    answer.isContested ||= !isThere;
+    if (!isThere || isOnlyOurs) continue;
+    // Nothing of it is left to be done where it was.
+    if (ours !== former) await leaveModule(copy, ours, theirs);
+    await writeInPlace(copy, former, contentsBelow(sent, prefix));
+  }
+  if (answer.hasMovedHere && !answer.isContested) {
+    // Theirs is known from here on, and what is here comes after it.
+    const others = [...here.keys()];
+    const isOther = (key: string) => !others.some((prefix) => key.startsWith(prefix));
+    const filesNow = { ...pick(base.files, isOther), ...pick(head.manifest, (key) => !isOther(key)) };
+    memory.agree(name, {
+      ...base,
+      files: filesNow,
+      ...(base.here && { here: { ...filesNow, ...pick(base.here, isOther) } }),
+    });
+  }
+  answer.unit = await memory.look(name, head);
+  return answer;
+}
+
+/** It may have been moved on since. Null where it is back, or was never here. */
+function whereNow(files: UnitFiles, from: ComponentPlace, way: string): ComponentPlace | null {
+  let place = placeFrom(from, way);
+  for (let steps = 0; place && !isSameValue(place, from) && steps < MOST_MOVES; steps += 1) {
+    const next = formerPlaces(files.read(place.unit)).get(place.prefix);
+    if (next === undefined) return place;
+    place = placeFrom(place, next);
+  }
+  return null;
+}
+
+/** Answers whether the change could be made there. */
+async function changeThere(
+  { library: { files } }: PlatformCopy,
+  memory: UnitMemory,
+  { unit, prefix }: ComponentPlace,
+  { before, after, hasMoved, isDecided }: { before: Contents; after: Contents; hasMoved: boolean; isDecided: boolean },
+): Promise<boolean> {
+  const found = files.look(unit);
+  const now = files.read(unit);
+  const next: Record<string, Content> = {};
+  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
+    const [was, is, there] = [before[key], after[key], now[prefix + key]];
+    if (is === undefined || (hasMoved ? isSameBut(was, is) : isSameContent(was, is))) continue;
+    const changed = isDecided || isSameBut(was, there) ? changedText(was, is, there) : null;
+    if (changed === null && !isDecided) return false;
+    next[prefix + key] = changed ?? is;
+  }
+  const asHere = Object.fromEntries(Object.keys(now).map((key) => [key, null]));
+  const landing = { expected: found, isInCloud: (sha: string) => memory.isInCloud(sha) };
+  if (!(await files.write(unit, { ...asHere, ...next }, landing)).isWritten) throw savedJustNow({ name: unit });
+  return true;
+}
+
+/** The change, made to a text that differs in other lines. */
+function changedText(was: Content | undefined, is: Content, there: Content | undefined): Content | null {
+  if (isSameContent(was, there)) return is;
+  if (typeof was !== 'string' || typeof is !== 'string' || typeof there !== 'string') return null;
+  return applyPatch(there, structuredPatch('', '', was, is, '', '', { context: 1 })) || null;
+}
+
+/** In a folder that lies deeper, a component imports the others by longer paths. */
+const withoutWays = (text: string) => text.replace(/(?<=['"(])(?:\.\.?\/)+/g, './');
+const isSameBut = (one: Content | undefined, other: Content | undefined): boolean =>
+  typeof one === 'string' && typeof other === 'string'
+    ? withoutWays(one) === withoutWays(other)
+    : isSameContent(one, other);
+const isSameContent = (one: Content | undefined, other: Content | undefined): boolean =>
+  one === other || (Buffer.isBuffer(one) && Buffer.isBuffer(other) && one.equals(other));
+
+/** What the component held before it was moved, as both sides knew it. */
+async function lastWhole({ name, base }: UnitState, prefix: string, transport: ComponentTransport): Promise<Manifest> {
+  const agreed = below(base?.files ?? {}, prefix);
+  if (formerPlaces(await indexesOf(agreed, transport)).size === 0 || Object.keys(agreed).length > 1) return agreed;
+  const { history } = await transport.detail(name);
+  const older = history.filter(({ version }) => version < (base?.baseVersion ?? 0));
+  for (const { version } of older.toSorted((one, other) => other.version - one.version)) {
+    const manifest = below((await transport.version(name, version)).manifest, prefix);
+    if (Object.keys(manifest).length > 1) return manifest;
+  }
+  return {};
+}
+
+/** The modules that may hand on a component: each is all that lies in its folder. */
+async function indexesOf(manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> {
+  const keys = Object.keys(manifest);
+  const isAlone = (key: string) =>
+    /(^|\/)index\.\w+$/.test(key) &&
+    !keys.some((other) => other !== key && other.startsWith(key.slice(0, key.lastIndexOf('/') + 1)));
+  return fetchComponentFiles(pick(manifest, isAlone), transport);
+}
+
+const contentsBelow = (contents: Contents, prefix: string): Record<string, Content> =>
+  Object.fromEntries(
+    Object.entries(contents).flatMap(([key, content]) =>
+      key.startsWith(prefix) ? [[key.slice(prefix.length), content]] : [],
+    ),
+  );
+const below = (files: Manifest, prefix: string): Manifest =>
+  Object.fromEntries(
+    Object.entries(files).flatMap(([key, sha]) => (key.startsWith(prefix) ? [[key.slice(prefix.length), sha]] : [])),
+  );
+const pick = (files: Manifest, isMeant: (key: string) => boolean): Manifest =>
+  Object.fromEntries(Object.entries(files).filter(([key]) => isMeant(key)));
+const asNull = (files: Manifest) => Object.fromEntries(Object.keys(files).map((key) => [key, null]));
