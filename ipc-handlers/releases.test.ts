@@ -24,6 +24,8 @@ test('releases are listed without targets, too', async () => {
   expect(release).not.toHaveProperty('manifest');
   cloud.hinder('GET /distribution-targets', refuse(404));
   expect(await ask('listReleases')).toEqual({ releases: [release], targets: [], problem: null });
+  await folder.lay({ 'platforms/react/platform.yml': 'paths: { libraryRoot: packages/ui }\n' });
+  expect(await ask('listReleases')).toMatchObject({ problem: expect.stringContaining('it lives at packages/ui') });
   await writeSettings({ corvalenSessionToken: '' });
   await expect(ask('listReleases')).rejects.toThrow('Sign in to Corvalen to use releases.');
 });
