@@ -15,8 +15,8 @@ export const registerSkillHandlers = (desktop: Desktop) =>
     listEnabledSkills: aggregateEnabledSkills,
     setSkillEnabled: ({ id, enabled }) => setSkillEnabled(id, enabled),
     reloadSkills,
-    installSkillFromZip: async ({ path } = {}) => {
+    installSkillFromZip: async ({ path, consent } = {}) => {
       const archive = path ?? (await pickArchive('Skill', desktop));
-      return archive ? installSkillFromZip(archive) : null;
+      return archive ? installSkillFromZip(archive, consent) : null;
     },
   });

@@ -22,6 +22,15 @@ export interface Installable<Found> {
   checkSuccession?: (found: Found, earlier: Found) => void;
 }
 
+/** Ends an install that the user has to agree to first. */
+export class Unasked<Question extends object> extends Error {
+  readonly question: Question;
+  constructor(question: Question) {
+    super('The user has to agree to this install first.');
+    this.question = question;
+  }
+}
+
 /** A folder in the home itself, where moving is one step. It is never taken for an installed one. */
 const WORK = '.installing';
 /** What Apple's archiver adds beside the folder that the user chose. */

@@ -1,6 +1,7 @@
 import { symlink } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
-import { freshHome } from '../../e2e/harness/project.ts';
+import type { SkillReplacement } from '../../common/extensions/skills.ts';
+import { freshHome, type Project } from '../../e2e/harness/project.ts';
 import { zipOf } from '../../e2e/harness/zip.ts';
 import {
   aggregateEnabledSkills,
@@ -11,6 +12,7 @@ import {
 } from './installed-skills.ts';
 import { skillOf } from './skill-file.ts';
 
+const VOICE = '.loom-desk/skills/voice/SKILL.md';
 const long = 'word '.repeat(60);
 
 test.each([
@@ -73,19 +75,44 @@ test('the agent gets the skills that are switched on, as the files were when the
 
 test('an archive replaces the skill of its id, and no other one', async () => {
   const home = await freshHome({ '.loom-desk/settings.json': { skillsEnabled: { voice: true } } });
-  const install = async (name: string, files: Record<string, string>) =>
-    installSkillFromZip(await zipOf(home.at(name), files));
-  await install('voice.zip', { 'SKILL.md': 'One', 'old.md': '' });
-  expect(await install('any.zip', { 'voice/SKILL.md': 'Two' })).toMatchObject({
+  const install = async (name: string, files: Record<string, string>, consent?: string) =>
+    installSkillFromZip(await zipOf(home.at(name), files), consent);
+  const kind = (text: string) => ({ 'SKILL.md': `---\ndescription: Speak kindly\n---\n${text}` });
+  await install('voice.zip', { ...kind('One'), 'old.md': '' });
+  expect(await install('voice.zip', kind('Two'))).toMatchObject({
     installed: { id: 'voice', name: 'voice' },
-    skills: [{ enabled: true, description: 'Two' }],
+    skills: [{ enabled: true, description: 'Speak kindly' }],
   });
-  expect(await home.files('.loom-desk/skills')).toEqual(['voice/SKILL.md']);
-  await expect(install('none.zip', { 'readme.md': '' })).rejects.toThrow('Zip does not contain a valid SKILL.md');
+  expect(await home.files('.loom-desk/skills')).toEqual(['voice/.installed', 'voice/SKILL.md']);
 
   const named = (name: string) => ({ 'SKILL.md': `---\nname: ${name}\n---\nText` });
   await install('a.zip', named('声'));
   await install('a.zip', named('声'));
   await expect(install('b.zip', named('Голос'))).rejects.toThrow('"Голос" would replace the skill "声". Give it an id');
+  await expect(install('none.zip', { 'readme.md': '' })).rejects.toThrow('Zip does not contain a valid SKILL.md');
   expect((await listSkills()).map(({ name }) => name)).toEqual(['声', 'voice']);
+});
+
+test.each([
+  ['another skill of its name', 'Shout', async () => {}],
+  ['a skill that the user has changed', 'Speak', (home: Project) => home.lay({ [VOICE]: 'Speak\n\nAnd smile.' })],
+  ['a skill that the user has added to', 'Speak', (home: Project) => home.lay({ [`${VOICE}.notes`]: 'Mine' })],
+])('an archive asks before it replaces %s', async (_, text, change) => {
+  const home = await freshHome({});
+  const zip = async (text: string) => zipOf(home.at('voice.zip'), { 'SKILL.md': text });
+  await installSkillFromZip(await zip('Speak'));
+  await change(home);
+  const before = await home.text(VOICE);
+  const archive = await zip(`${text}\n\nNew.`);
+  const question = (await installSkillFromZip(archive)) as SkillReplacement;
+  expect(question).toMatchObject({
+    replaces: { name: 'voice' },
+    by: { name: 'voice' },
+    isEnabled: false,
+    path: archive,
+  });
+  expect(await home.text(VOICE)).toBe(before);
+  expect(await installSkillFromZip(await zip('Something else'), question.consent)).toHaveProperty('consent');
+  expect(await installSkillFromZip(await zip(`${text}\n\nNew.`), question.consent)).toHaveProperty('installed');
+  expect(await home.text(VOICE)).toBe(`${text}\n\nNew.`);
 });

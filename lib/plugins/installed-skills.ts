@@ -1,12 +1,19 @@
 import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { EnabledSkill, SkillInstallation, SkillSummary } from '../../common/extensions/skills.ts';
+import type {
+  EnabledSkill,
+  SkillInstallation,
+  SkillReplacement,
+  SkillSummary,
+} from '../../common/extensions/skills.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { blobSha } from '../files/content.ts';
 import { isFolder } from '../files/folders.ts';
 import { userFolder } from '../settings/settings-store.ts';
-import { type Installable, installArchive, recoverInstalls } from './archive-install.ts';
+import { type Installable, installArchive, recoverInstalls, Unasked } from './archive-install.ts';
 import { readFlags, setFlag } from './extension-flags.ts';
 import { NAMELESS, readSkill, type Skill } from './skill-file.ts';
+import { contentsOf, isAsInstalled, noteContents } from './skill-origin.ts';
 
 interface SkillEntry {
   skill: Skill;
@@ -59,7 +66,14 @@ export async function setSkillEnabled(id: string, enabled: boolean): Promise<Ski
   return listSkills();
 }
 
-export async function installSkillFromZip(archive: string): Promise<SkillInstallation> {
+/**
+ * Installs a skill, or an update in the place of its earlier version. Where that would take the place of another skill, or
+ * of the user's own work, it answers with a question instead, whose `consent` means yes.
+ */
+export async function installSkillFromZip(
+  archive: string,
+  consent?: string,
+): Promise<SkillInstallation | SkillReplacement> {
   const skills: Installable<Skill> = {
     kind: 'skill',
     home: skillsFolder(),
@@ -73,6 +87,29 @@ export async function installSkillFromZip(archive: string): Promise<SkillInstall
       );
     },
   };
-  const { id, name } = await installArchive(archive, skills);
-  return { installed: { id, name }, skills: await reloadSkills() };
+  try {
+    const { id, name } = await installArchive(archive, skills, async (by, { arriving, earlier }) => {
+      const replaces = await readSkill(earlier, by.id);
+      if (replaces && !(await isUpdate(by, replaces, earlier))) {
+        const asked = blobSha((await contentsOf(earlier)) + (await contentsOf(arriving)));
+        const isEnabled = (await readFlags('skillsEnabled'))(by.id);
+        if (consent !== asked) {
+          throw new Unasked<SkillReplacement>({
+            ...{ replaces: identityOf(replaces), by: identityOf(by), isEnabled, consent: asked, path: archive },
+          });
+        }
+      }
+      await noteContents(arriving);
+    });
+    return { installed: { id, name }, skills: await reloadSkills() };
+  } catch (error) {
+    if (error instanceof Unasked) return error.question;
+    throw error;
+  }
 }
+
+/** Nobody signs a skill: what says the same of itself is taken for the same. */
+const isUpdate = async (by: Skill, { description }: Skill, earlier: string) =>
+  by.description === description && (await isAsInstalled(earlier));
+
+const identityOf = ({ name, version }: Skill) => ({ name, ...(version !== undefined && { version }) });

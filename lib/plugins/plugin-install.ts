@@ -12,7 +12,7 @@ import { isFolder } from '../files/folders.ts';
 import { rm } from '../files/held-files.ts';
 import { isFile } from '../process/search-path.ts';
 import { execNpm } from '../process/spawn-utils.ts';
-import { type Installable, installArchive } from './archive-install.ts';
+import { type Installable, installArchive, Unasked } from './archive-install.ts';
 import { adoptPlugin, listPlugins, startPlugin } from './installed-plugins.ts';
 import { type PluginManifest, readManifest } from './plugin-manifest.ts';
 import {
@@ -48,15 +48,6 @@ const PLUGINS: Omit<Installable<PluginManifest>, 'home'> = {
   identify: ({ id, name }) => ({ id, name }),
   refusal: 'Zip does not contain a valid plugin.json (with id, name, and server.command or aiProviders).',
 };
-
-/** Ends an install that has to be asked for first. */
-class Unasked extends Error {
-  readonly question: PluginReplacement;
-  constructor(question: PluginReplacement) {
-    super(`${question.by.name} would replace ${question.replaces.name}`);
-    this.question = question;
-  }
-}
 
 /**
  * Installs a plugin, or an update in the place of its earlier version, which keeps its switch, its values and its own
@@ -128,7 +119,7 @@ async function judge(
   const by = { ...identityOf(found, found.id, null), catalogue: offer?.catalogue ?? null };
   const asked = await digestOf(archive, JSON.stringify([replaces, by]));
   if (consent === asked) return judgement;
-  throw new Unasked({
+  throw new Unasked<PluginReplacement>({
     replaces,
     by,
     ...(isGone && { isGone }),

@@ -86,7 +86,7 @@ export async function takeAlong(files: readonly string[], earlier: string, arriv
 }
 
 /** With "/" in their paths; links are files, and an empty folder is nothing. */
-async function filesIn(folder: string, inside = ''): Promise<string[]> {
+export async function filesIn(folder: string, inside = ''): Promise<string[]> {
   const entries = await readdir(join(folder, inside), { withFileTypes: true });
   const found = await Promise.all(
     entries.map((entry) => {

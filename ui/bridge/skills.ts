@@ -5,4 +5,6 @@ export const listSkills = client(skills.listSkills);
 export const listEnabledSkills = client(skills.listEnabledSkills);
 export const setSkillEnabled = client(skills.setSkillEnabled, (id: string, enabled: boolean) => ({ id, enabled }));
 export const reloadSkills = client(skills.reloadSkills);
-export const installSkillFromZip = client(skills.installSkillFromZip, (path?: string) => (path ? { path } : undefined));
+export const installSkillFromZip = client(skills.installSkillFromZip, (path?: string, consent?: string) =>
+  path ? { path, consent } : undefined,
+);

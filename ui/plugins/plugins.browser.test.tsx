@@ -167,16 +167,23 @@ test('skills are installed, switched and read again', async () => {
   const voice = { id: 'voice', name: 'Voice', enabled: false, path: '/home/skills/voice' };
   const calls = open(SkillsPanel, {
     listSkills: () => [],
-    installSkillFromZip: () => ({ installed: voice, skills: [voice] }),
+    installSkillFromZip: (agreed) =>
+      agreed
+        ? { installed: voice, skills: [voice] }
+        : { replaces: voice, by: voice, consent: 'c1', path: '/voice.zip' },
     setSkillEnabled: ({ enabled }) => [{ ...voice, enabled }],
     reloadSkills: fail('The folder is gone.'),
   });
   await expect.element(page.getByText('No skills installed.')).toBeVisible();
   await button('Install .zip').click();
+  await page.getByRole('dialog', { name: 'Replace "Voice"?' }).getByRole('button', { name: 'Replace' }).click();
   await expect.element(page.getByRole('status')).toHaveTextContent('Installed Voice.');
   await userEvent.click(page.getByRole('switch', { name: 'Voice' }));
   await expect.element(page.getByText('Enabled').first()).toBeVisible();
-  expect(calls).toEqual([['setSkillEnabled', { id: 'voice', enabled: true }]]);
+  expect(calls).toEqual([
+    ['installSkillFromZip', { path: '/voice.zip', consent: 'c1' }],
+    ['setSkillEnabled', { id: 'voice', enabled: true }],
+  ]);
   await button('Rescan').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('The folder is gone.');
   expect(await accessibilityFaults(document.body)).toEqual([]);

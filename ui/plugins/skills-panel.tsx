@@ -1,15 +1,17 @@
 import { BookOpenText } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { SkillReplacement } from '../../common/extensions/skills.ts';
 import { EmptyState, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { ExtensionCard } from './panel/extension-card.tsx';
 import { PanelHead, PanelMessages } from './panel/panel-head.tsx';
+import { ReplacementDialog } from './panel/replacement-dialog.tsx';
 import { createSkillsPanel } from './panel/skills-state.ts';
 
 /** The skills section of the settings page. */
 export function SkillsPanel() {
   const [panel] = useState(createSkillsPanel);
-  const { skills, isLoading, isInstalling, changing, success, error } = useStore(panel.state, (now) => now);
+  const { skills, isLoading, isInstalling, changing, success, error, question } = useStore(panel.state, (now) => now);
   useEffect(() => {
     void panel.load();
   }, [panel]);
@@ -47,6 +49,17 @@ export function SkillsPanel() {
           <code className="settings-page__path">{path}</code>
         </ExtensionCard>
       ))}
+      {question && (
+        <ReplacementDialog title={`Replace "${question.replaces.name}"?`} answer={question.answer}>
+          <p>
+            {described(question.by)} takes the place of {described(question.replaces)}, which is deleted with all that
+            its folder holds.
+          </p>
+          {question.isEnabled && <p>It is switched on, so the agent follows the new one from its next run on.</p>}
+        </ReplacementDialog>
+      )}
     </div>
   );
 }
+
+const described = ({ name, version }: SkillReplacement['by']) => `"${name}"${version ? ` ${version}` : ''}`;

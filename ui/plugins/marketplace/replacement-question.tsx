@@ -1,5 +1,5 @@
 import type { PluginIdentity, PluginReplacement } from '../../../common/extensions/plugins.ts';
-import { Button, ModalDialog } from '../../kit/kit.ts';
+import { ReplacementDialog } from '../panel/replacement-dialog.tsx';
 
 export interface ReplacementQuestionProps extends PluginReplacement {
   answer: (isAgreed: boolean) => void;
@@ -9,20 +9,10 @@ export interface ReplacementQuestionProps extends PluginReplacement {
 export function ReplacementQuestion(question: ReplacementQuestionProps) {
   const { replaces, by, isGone, keepsSettings, keepsFiles, answer } = question;
   return (
-    <ModalDialog
+    <ReplacementDialog
       title={isGone ? `Install "${by.name}"?` : `Replace "${replaces.name}"?`}
-      width={480}
-      onClose={() => answer(false)}
-      footer={
-        <>
-          <Button variant="tertiary" size="small" autoFocus onClick={() => answer(false)}>
-            Cancel
-          </Button>
-          <Button variant="danger" size="small" onClick={() => answer(true)}>
-            {isGone ? 'Install' : 'Replace'}
-          </Button>
-        </>
-      }
+      {...(isGone && { action: 'Install' })}
+      answer={answer}
     >
       <p>
         {isGone
@@ -34,7 +24,7 @@ export function ReplacementQuestion(question: ReplacementQuestionProps) {
           ? 'It starts switched off. The values saved for the earlier one are deleted, passwords included.'
           : consequence(keepsSettings, keepsFiles)}
       </p>
-    </ModalDialog>
+    </ReplacementDialog>
   );
 }
 

@@ -17,6 +17,7 @@ import {
   setPluginEnabled,
 } from '../../bridge/plugins.ts';
 import { createStore, createTurns } from '../../store/store.ts';
+import { type Asked, installAgreed } from './agreement.ts';
 import { during } from './during.ts';
 
 type Answer = PluginInstallation | PluginReplacement | null;
@@ -44,7 +45,7 @@ interface PluginsState {
   /** The catalogue's entry that is being installed. */
   arriving: { sourceUrl: string; id: string } | null;
   /** An install that waits for a yes. */
-  question: (PluginReplacement & { answer: (isAgreed: boolean) => void }) | null;
+  question: Asked<PluginReplacement>;
 }
 
 /** What the plugins panel shows, from its opening until another section is opened. */
@@ -73,29 +74,12 @@ export function createPluginsPanel() {
     listing();
     state.set({ plugins });
   };
-  /** Installs, once more if the user agrees to what it would replace. */
   const install = async (request: (agreed?: PluginReplacement) => Promise<Answer>) => {
-    let answer = await request();
-    while (answer && 'replaces' in answer) {
-      if (!(await isAgreed(answer))) return;
-      answer = await request(answer);
-    }
-    if (!answer) return;
-    const { installed, plugins } = answer;
-    show(plugins);
-    state.set({ drafts: {}, success: `Installed ${installed.name}.` });
+    const done = await installAgreed<PluginReplacement, PluginInstallation>(state, request);
+    if (!done) return;
+    show(done.plugins);
+    state.set({ drafts: {}, success: `Installed ${done.installed.name}.` });
     void loadMarketplaces();
-  };
-
-  const isAgreed = (replacement: PluginReplacement) => {
-    state.get().question?.answer(false);
-    return new Promise<boolean>((resolve) => {
-      const answer = (isAgreed: boolean) => {
-        state.set({ question: null });
-        resolve(isAgreed);
-      };
-      state.set({ question: { ...replacement, answer } });
-    });
   };
 
   async function loadMarketplaces(): Promise<void> {

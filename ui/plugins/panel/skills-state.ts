@@ -1,6 +1,7 @@
-import type { SkillSummary } from '../../../common/extensions/skills.ts';
+import type { SkillInstallation, SkillReplacement, SkillSummary } from '../../../common/extensions/skills.ts';
 import { installSkillFromZip, listSkills, reloadSkills, setSkillEnabled } from '../../bridge/skills.ts';
 import { createStore } from '../../store/store.ts';
+import { type Asked, installAgreed } from './agreement.ts';
 import { during } from './during.ts';
 
 interface SkillsState {
@@ -12,6 +13,8 @@ interface SkillsState {
   error: string;
   /** The skill that is being switched. */
   changing: string | null;
+  /** An install that waits for a yes. */
+  question: Asked<SkillReplacement>;
 }
 
 /** What the skills panel shows, from its opening until another section is opened. */
@@ -23,6 +26,7 @@ export function createSkillsPanel() {
     success: '',
     error: '',
     changing: null,
+    question: null,
   });
   const list = (answer: () => Promise<SkillSummary[]>) => {
     state.set({ error: '' });
@@ -37,8 +41,10 @@ export function createSkillsPanel() {
     installArchive: () => {
       state.set({ success: '', error: '' });
       return during(state, 'isInstalling', true, false, async () => {
-        const answer = await installSkillFromZip();
-        if (answer) state.set({ skills: answer.skills, success: `Installed ${answer.installed.name}.` });
+        const done = await installAgreed<SkillReplacement, SkillInstallation>(state, (agreed) =>
+          installSkillFromZip(agreed?.path, agreed?.consent),
+        );
+        if (done) state.set({ skills: done.skills, success: `Installed ${done.installed.name}.` });
       });
     },
 
