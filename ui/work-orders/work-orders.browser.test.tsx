@@ -15,7 +15,16 @@ import { settings } from '../workspace/settings.ts';
 import { auditEventSummary, countToolCalls } from './page/audit-summary.ts';
 import { workOrderTimeAgo } from './page/order-texts.ts';
 import { ACTIVE_WORK_ORDER_KEY, BOUND_WORK_ORDER_KEY } from './stored-id.ts';
-import { beginRecord, createOrder, followWorkOrders, recordEvent, recordedOrderId, workOrders } from './work-orders.ts';
+import {
+  beginRecord,
+  createOrder,
+  endRecord,
+  followWorkOrders,
+  recordEvent,
+  recordedOrderId,
+  updateOrder,
+  workOrders,
+} from './work-orders.ts';
 
 const at = '2027-01-01T10:00:00.000Z';
 const orderOf = (id: string, more: Partial<WorkOrder> = {}): WorkOrder => ({
@@ -134,6 +143,29 @@ test('a run stays in the order where it began, and one that is made while the li
   recordEvent(run, note);
   recordEvent(beginRecord(), note);
   expect([...disk.values()].flatMap(({ events }) => events)).toEqual([note]);
+  stop();
+});
+
+test('what follows a completed order is none of its own, but the run under way is', async () => {
+  localStorage.setItem(BOUND_WORK_ORDER_KEY, 'a');
+  const { stop } = await open();
+  const run = beginRecord();
+  await updateOrder('a', { status: 'completed' });
+  recordEvent(run, { kind: 'note', text: 'On', at });
+  await vi.waitFor(() => expect(disk.get('a')?.events).toHaveLength(1));
+  expect(recordedOrderId()).toBe('a');
+  endRecord();
+  expect([recordedOrderId(), stored()[1]]).toEqual([null, null]);
+
+  // Whoever goes on with it all the same records.
+  await button(/Order a/).click();
+  await button('Use this order').click();
+  beginRecord();
+  endRecord();
+  expect(recordedOrderId()).toBe('a');
+  await updateOrder('a', { status: 'open' });
+  await updateOrder('a', { status: 'completed' });
+  expect(recordedOrderId()).toBeNull();
   stop();
 });
 

@@ -201,10 +201,12 @@ export async function createOrder(wanted: NewWorkOrder): Promise<WorkOrder | nul
 export async function updateOrder(id: string, patch: WorkOrderPatch): Promise<WorkOrder | null> {
   if (!isEnabled()) return null;
   workOrders.set({ error: null });
+  const before = workOrders.get().orders.find((order) => order.id === id)?.status;
   try {
     const order = await bridge.updateWorkOrder(id, patch);
     if (order) {
       takeOrder(order);
+      if (order.status !== before) followStatus(order);
       if (workOrders.get().activeOrderId === id) workOrders.set({ activeOrder: order });
     } else if (workOrders.get().activeOrderId === id) {
       await loadOrder(id);
@@ -255,7 +257,22 @@ export function beginRecord(): RecordedRun {
   return run;
 }
 
-export const endRecord = (): void => workOrders.set({ run: null });
+export function endRecord(): void {
+  workOrders.set({ run: null });
+  if (finished && finished === workOrders.get().boundOrderId) bindOrder(null);
+  finished = null;
+}
+
+/** The order that ends with the run under way. */
+let finished: string | null = null;
+
+/** The work that comes after a completed order is none of its own. A run under way is still written down whole. */
+function followStatus({ id, status }: WorkOrder): void {
+  const isOver = status === 'completed' || status === 'archived';
+  const { run, boundOrderId } = workOrders.get();
+  if (run) finished = isOver ? id : finished === id ? null : finished;
+  else if (isOver && id === boundOrderId) bindOrder(null);
+}
 
 const detached = new WeakSet<RecordedRun>();
 
