@@ -83,5 +83,8 @@ test('the tour waits until the look of a new project has come and was seen', asy
   await done.waitFor();
   expect(await page.locator('#product-tour-title').count()).toBe(0);
   await done.click();
+  await page.getByRole('region', { name: 'Storybook Preview' }).waitFor();
+  expect(await page.locator('#product-tour-title').count()).toBe(0);
+  await page.getByRole('tab', { name: 'Components' }).click();
   await page.getByRole('dialog', { name: 'Welcome to Corvalen' }).waitFor();
 });

@@ -123,6 +123,7 @@ export function TokenManager({
             version={previewVersion}
             visible={visible}
             isBehind={isBehind}
+            onShown={generator.noteLookSeen}
           />
         )}
       </div>

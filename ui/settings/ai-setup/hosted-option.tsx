@@ -8,7 +8,6 @@ import { FailureLine, Hint, SuccessLine } from '../fields/field.tsx';
 const BENEFITS = [
   'Hosted AI generation — no API keys, models, or token billing to manage',
   'Cloud sync, publishing, and team collaboration',
-  'Fast, Balanced, and Advanced generation modes',
 ];
 
 interface HostedOptionProps {

@@ -43,7 +43,7 @@ export const TOUR_STEPS: TourStep[] = [
     target: '[data-tour="tool-rail"]',
     placement: 'right',
     title: 'Tools on the left',
-    body: "Select (V) uses the story as it is, Inspect (I) shows the tokens behind any element, and Pin feedback (C) leaves notes for the agent. Below them: board views (B), stage widths (W), backdrops (K) and the story's theme (X to swap). The bar above the canvas holds the settings for the tool you have.",
+    body: 'Select (V) uses the story as it is, Inspect (I) shows the tokens behind any element, and Pin feedback (C) leaves notes for the agent. Below them: board views (B), stage widths (W) and backdrops (K). The bar above the canvas holds the settings for the tool you have.',
   },
   {
     id: 'panels',
@@ -51,7 +51,7 @@ export const TOUR_STEPS: TourStep[] = [
     target: '[data-tour="panel-rail"]',
     placement: 'left',
     title: 'Panels on the right',
-    body: 'Library, Layers, Properties, Tokens, Accessibility, Notes and the Agent. Click one to open it, and click it again to put it away. Pin any panel to keep it open beside the canvas. On a smaller window panels float over the canvas instead, so the canvas keeps its width.',
+    body: 'The Library and the Agent, and with a component open also its Layers, Properties, Tokens, Accessibility, Notes and Checks. Click one to open it, and click it again to put it away. Pin any panel to keep it open beside the canvas. On a smaller window panels float over the canvas instead, so the canvas keeps its width.',
   },
   {
     id: 'tokens-nav',

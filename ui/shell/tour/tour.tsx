@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { useStore } from '../../store/store.ts';
 import { page, setPage } from '../../workspace/page.ts';
 import { closeTour, offerTour, tour } from '../../workspace/tour.ts';
@@ -12,10 +12,7 @@ import { TOUR_STEPS } from './tour-steps.ts';
 export function Tour() {
   const isOpen = useStore(tour, (now) => now.isOpen);
   const situation = useSituation();
-  const isWaiting = useIsLookComing();
-  useEffect(() => {
-    if (!isWaiting) offerTour();
-  }, [isWaiting]);
+  useOffer();
   // What this project doesn't have would be waited for in the dark.
   const steps = TOUR_STEPS.filter(
     ({ page, tab }) =>
@@ -24,7 +21,28 @@ export function Tour() {
   return <ProductTour open={isOpen} steps={steps} onNavigate={setPage} onClose={closeTour} />;
 }
 
-/** It would cover the moment in which the look of a new project appears. */
+/**
+ * At once, but in a new project only with the first press after its look was there to be seen: the tour would cover the
+ * moment in which it appears.
+ */
+function useOffer(): void {
+  const isLookComing = useIsLookComing();
+  const [isNew] = useState(isLookComing);
+  const offer = useEffectEvent(() => {
+    if (!isLookComing) offerTour();
+  });
+  useEffect(() => {
+    if (!isNew) {
+      offerTour();
+      return;
+    }
+    // What is pressed does its work first.
+    const onPress = () => setTimeout(offer);
+    window.addEventListener('click', onPress);
+    return () => window.removeEventListener('click', onPress);
+  }, [isNew]);
+}
+
 function useIsLookComing(): boolean {
   const isOnTokens = useStore(page, (now) => now.id === 'tokens');
   return useStore(

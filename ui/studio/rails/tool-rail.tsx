@@ -1,4 +1,11 @@
-import { LayoutGrid, MessageSquarePlus, MousePointer2, MoveHorizontal, SquareDashedMousePointer } from 'lucide-react';
+import {
+  Contrast,
+  LayoutGrid,
+  MessageSquarePlus,
+  MousePointer2,
+  MoveHorizontal,
+  SquareDashedMousePointer,
+} from 'lucide-react';
 import { Fragment } from 'react';
 import { Rail, RailButton, RailSeparator } from '../rail.tsx';
 
@@ -9,6 +16,7 @@ export const RAIL_TOOLS = [
   { label: 'Pin feedback', icon: MessageSquarePlus },
   { label: 'View', icon: LayoutGrid, startsGroup: true },
   { label: 'Stage width', icon: MoveHorizontal },
+  { label: 'Backdrop', icon: Contrast },
 ];
 
 export function ToolRail({ onElement }: { onElement: (element: HTMLElement | null) => void }) {

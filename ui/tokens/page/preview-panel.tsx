@@ -20,9 +20,10 @@ interface PreviewPanelProps extends Omit<PreviewSubject, 'storybookBaseUrl'> {
   visible: boolean;
   /** There are changes that the preview can't show before the next build. */
   isBehind: boolean;
+  onShown: () => void;
 }
 
-export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehind }: PreviewPanelProps) {
+export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehind, onShown }: PreviewPanelProps) {
   const found = useStorybook(storybookBaseUrl, visible);
   return (
     <SidePanel
@@ -40,7 +41,7 @@ export function PreviewPanel({ storybookBaseUrl, mode, version, visible, isBehin
         />
       )}
       {found === 'stories' && storybookBaseUrl && (
-        <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} />
+        <Preview storybookBaseUrl={storybookBaseUrl} mode={mode} version={version} onShown={onShown} />
       )}
     </SidePanel>
   );
@@ -59,7 +60,7 @@ const whyNobody = (address: string | null) => ({
 });
 
 /** Each time that it loads, it comes back with the story that it showed. */
-function Preview(subject: PreviewSubject) {
+function Preview({ onShown, ...subject }: PreviewSubject & Pick<PreviewPanelProps, 'onShown'>) {
   const { storybookBaseUrl, mode, version } = subject;
   const [shown, setShown] = useState({ ...subject, story: '' });
   const isShown = shown.storybookBaseUrl === storybookBaseUrl && shown.mode === mode && shown.version === version;
@@ -84,6 +85,7 @@ function Preview(subject: PreviewSubject) {
       title="Storybook preview"
       src={previewAddress(shown)}
       sandbox={PREVIEW_SANDBOX}
+      onLoad={onShown}
     />
   );
 }

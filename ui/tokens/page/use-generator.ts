@@ -16,9 +16,11 @@ export interface Generator {
   /** Begins anew, with `start` when there is something to begin with. */
   open: (start?: (agent: TokenAgent) => void) => void;
   close: () => void;
+  /** The preview stands there with what the agent has made. */
+  noteLookSeen: () => void;
 }
 
-/** The look of a new project is being matched, or is there to be looked at, or the designer goes on with something else. */
+/** The look of a new project is being matched, or is there to be looked at, or the designer has seen it in the preview. */
 export type FirstRunStage = 'running' | 'shown' | 'over';
 
 interface Surroundings {
@@ -86,7 +88,7 @@ export function useGenerator({ editor, firstRun, onFirstRun, onFirstRunStage, on
   useEffect(() => {
     if (isRunning) editor.setActiveMode(editor.state.get().defaultMode);
   }, [editor, isRunning]);
-  const stage = firstOpening !== opening || !isOpen ? 'over' : isRunning ? 'running' : 'shown';
+  const stage = firstOpening !== opening ? 'over' : isOpen && isRunning ? 'running' : 'shown';
   const tellStage = useEffectEvent(() => onFirstRunStage?.(stage));
   // biome-ignore lint/correctness/useExhaustiveDependencies: each stage is told once
   useEffect(tellStage, [stage]);
@@ -99,5 +101,5 @@ export function useGenerator({ editor, firstRun, onFirstRun, onFirstRunStage, on
     setIsFirst(false);
     dropPendingInspiration().catch(() => {});
   }, [isFirst, isOpen, hasSucceeded, refused]);
-  return { agent, isOpen, opening, open, close };
+  return { agent, isOpen, opening, open, close, noteLookSeen: () => setFirstOpening(null) };
 }
