@@ -58,7 +58,8 @@ test('what needs components waits for them', async () => {
 test('a component is described, shown and begun, also without a model', async () => {
   const { onStart, host } = show();
   await button(/^Something new/).click();
-  await userEvent.type(page.getByRole('textbox', { name: 'Component name' }), 'Tooltip');
+  await expect.element(page.getByRole('textbox', { name: 'Component name' })).toHaveFocus();
+  await userEvent.keyboard('Tooltip');
   await userEvent.type(page.getByRole('textbox', { name: 'Describe this component' }), 'Says what a button does');
 
   const dropped = new DataTransfer();
@@ -116,6 +117,21 @@ test('what is half typed waits while something else is in front, and is there ag
   startAnew();
   await button(/^Something new/).click();
   await expect.element(name).toHaveValue('');
+});
+
+test('a new round leads from any step to the first question, and keeps what was typed', async () => {
+  project.set({ root: '/northwind' });
+  const { update } = show({ existingComponents: ['Card'] });
+  await button(/^Something new/).click();
+  await userEvent.keyboard('Stepper');
+  update({ round: 1 });
+  await button(/^Something new/).click();
+  await expect.element(page.getByRole('textbox', { name: 'Component name' })).toHaveValue('Stepper');
+  await next.click();
+  await expect.element(page.getByText('Why do you want this?')).toBeVisible();
+  update({ round: 2 });
+  await expect.element(page.getByText('What are we working on?')).toBeVisible();
+  localStorage.clear();
 });
 
 test('one of many components is found by its name', async () => {

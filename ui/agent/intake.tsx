@@ -29,6 +29,8 @@ export interface IntakePanelProps {
   onStart: (request: WordedRequest, mode: IntakeMode, images: AttachedImage[], subject: OpenDoc) => void;
   /** An artifact whose change the intake begins with. */
   start?: IntakeStart | null;
+  /** Another number begins anew with the first question. */
+  round?: number;
   /** The designer doesn't want to change the artifact of `start`. */
   onDismiss: () => void;
   /** What else travels with the request. */
@@ -44,6 +46,7 @@ export function IntakePanel({
   systemPurpose,
   onStart,
   start = null,
+  round = 0,
   onDismiss,
   context,
   disabled = false,
@@ -58,7 +61,7 @@ export function IntakePanel({
   const { step, mode, subject } = useStore(intake.state, (now) => now);
   const figmaNode = useFigmaSelection();
   const body = useRef<HTMLDivElement>(null);
-  useStart(intake, start, references.removeDesignMd);
+  useStart(intake, start, round, references.removeDesignMd);
   useFocusOnNewStep(body, step);
   useEffect(() => intake.cancel, [intake]);
 
@@ -167,9 +170,9 @@ function useFigmaSelection(): string | undefined {
   return plugin?.connected ? plugin.selection[0]?.name : undefined;
 }
 
-/** Begins anew whenever there is another artifact to begin with, or none any more. */
-function useStart(intake: Intake, start: IntakeStart | null, removeDesignMd: () => void): void {
-  const key = start && `${start.mode} ${start.kind} ${start.component}`;
+/** Begins anew whenever it is asked to, and when there is another artifact to begin with, or none any more. */
+function useStart(intake: Intake, start: IntakeStart | null, round: number, removeDesignMd: () => void): void {
+  const key = `${round} ${start ? `${start.mode} ${start.kind} ${start.component}` : ''}`;
   const opened = useRef(key);
   useEffect(() => {
     if (opened.current === key) return;
@@ -186,6 +189,7 @@ function useFocusOnNewStep(body: React.RefObject<HTMLDivElement | null>, step: s
     if (shown.current === step) return;
     shown.current = step;
     // A component that is chosen in the library leads on too, and leaves the focus there.
-    if (document.activeElement === document.body) body.current?.focus();
+    if (document.activeElement !== document.body) return;
+    (body.current?.querySelector<HTMLElement>('.intake__brief-form input') ?? body.current)?.focus();
   }, [body, step]);
 }

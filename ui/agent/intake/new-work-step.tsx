@@ -78,7 +78,6 @@ export function RecipeStep({ intake, components, figmaNode, disabled }: NewWorkS
         intake={intake}
         components={components}
         disabled={disabled}
-        autoFocus
         namePlaceholder="Recipe name… e.g. SettingsPage"
         nameLabel="Recipe name"
         descriptionPlaceholder="What it shows and which components it uses… e.g. 'A settings page with a sidebar of nav links, a Card per section and a Button to save'"
@@ -132,7 +131,6 @@ interface BriefFormProps {
   intake: Intake;
   components: readonly string[];
   disabled: boolean;
-  autoFocus?: boolean;
   namePlaceholder: string;
   nameLabel: string;
   descriptionPlaceholder: string;
@@ -142,7 +140,7 @@ interface BriefFormProps {
 }
 
 /** A name, and what it is in the designer's words. */
-function BriefForm({ intake, components, disabled, autoFocus = false, children, ...texts }: BriefFormProps) {
+function BriefForm({ intake, components, disabled, children, ...texts }: BriefFormProps) {
   const name = useStore(intake.state, (now) => now.name);
   const description = useStore(intake.state, (now) => now.description);
   const submit = (event: FormEvent) => {
@@ -153,7 +151,6 @@ function BriefForm({ intake, components, disabled, autoFocus = false, children, 
     <form className="intake__brief-form" onSubmit={submit}>
       <TextInput
         size="small"
-        autoFocus={autoFocus}
         autoComplete="off"
         placeholder={texts.namePlaceholder}
         aria-label={texts.nameLabel}

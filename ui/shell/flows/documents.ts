@@ -1,7 +1,7 @@
 import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
 import { agentRun, reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
-import { createTurns } from '../../store/store.ts';
+import { createStore, createTurns } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
@@ -124,8 +124,12 @@ export function resetStudio(): void {
   reset();
 }
 
+/** How often the designer has begun something new. */
+export const newWork = createStore({ count: 0 });
+
 /** Puts away what is in hand, for something new. */
 export function startNewWork(): void {
   requestPanel('agent', true);
   resetStudio();
+  newWork.set({ count: newWork.get().count + 1 });
 }

@@ -5,7 +5,7 @@ import { useStore } from '../../store/store.ts';
 import { documents, type OpenDoc } from '../../workspace/documents.ts';
 import { libraryLists } from '../../workspace/library-lists.ts';
 import { platformJob } from '../../workspace/platform-job.ts';
-import { readArtifact } from '../flows/documents.ts';
+import { newWork, readArtifact } from '../flows/documents.ts';
 import { startFromIntake } from '../flows/intake-requests.ts';
 import { AgentPane } from './agent-pane.tsx';
 import { CanvasContextChips } from './canvas-context-chips.ts';
@@ -42,6 +42,7 @@ function Intake() {
         readSpec={readSpec}
         context={<CanvasContextChips />}
         start={start}
+        round={useStore(newWork, (now) => now.count)}
         onDismiss={() => setDismissed(current)}
         onStart={startFromIntake}
       />
