@@ -99,7 +99,7 @@ export function summarizeWorkOrder(order: WorkOrder): WorkOrderSummary {
 }
 
 /** What a turn has cost, in the numbers that the log and its export show. */
-export function usageFigures(usage: Extract<WorkOrderStep, { kind: 'usage' }>) {
+export function usageFigures(usage: Omit<Extract<WorkOrderStep, { kind: 'usage' }>, 'kind'>) {
   const { inputTokens, outputTokens, cacheCreationInputTokens = 0, cacheReadInputTokens = 0, durationMs } = usage;
   const cached = cacheCreationInputTokens + cacheReadInputTokens;
   const seconds = durationMs / 1000;

@@ -8,6 +8,7 @@ import { mount } from '../kit/foundation/mount.ts';
 import { pictureFile } from '../kit/foundation/picture-file.ts';
 import { panelRequest } from '../studio/panel-request.ts';
 import { takeDraft } from '../workspace/request-draft.ts';
+import { settings } from '../workspace/settings.ts';
 import { AgentChat, type AgentChatProps, PlanProgress } from './conversation.tsx';
 import { agentRun } from './run.ts';
 import type { AgentPlan, ChatMessage, CommandRequest } from './session/session-state.ts';
@@ -66,6 +67,25 @@ test('a message is a line or paragraphs, and nothing in it runs or loads', async
   expect(shown).toEqual(['One <em>line</em>', '<p>Two<br>lines</p>', 'Hi']);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(window).toMatchObject({ wasRun: false });
+});
+
+test('the figures of a run change with each answer, and say when the provider counts none', async () => {
+  const counted = { type: 'usage', inputTokens: 1000, outputTokens: 90, durationMs: 2000 } as const;
+  const usage = { ...counted, cacheCreationInputTokens: 0, cacheReadInputTokens: 500 };
+  agentRun.set({ events: [] });
+  show({ activity: 'Thinking…' });
+  const figures = () => document.querySelector('.agent-chat__figures')?.textContent;
+  expect(figures()).toBeUndefined();
+  agentRun.set({ events: [usage] });
+  await expect.poll(figures).toBe('45.0 tokens/s · 1,590 total · 500 cached · 1 turn');
+  agentRun.set({ events: [usage, { ...usage, durationMs: 1000 }] });
+  await expect.poll(figures).toBe('90.0 tokens/s · 3,180 total · 1,000 cached · 2 turns');
+  agentRun.set({ events: [{ type: 'usage_unavailable', durationMs: 1000 }] });
+  await expect.poll(figures).toBe('Token usage unavailable · 1 turn');
+  settings.set({ usageStatsEnabled: false });
+  await expect.poll(figures).toBeUndefined();
+  settings.set({ usageStatsEnabled: true });
+  agentRun.set({ events: [] });
 });
 
 test('a request shows what the designer has said, and the studio’s lines lead where they point', async () => {

@@ -2,7 +2,7 @@ import './chat/agent-chat.css';
 import { Frame } from 'lucide-react';
 import { type ReactNode, useMemo, useRef } from 'react';
 import { ImageAttachments } from '../inspiration/image-attachments.tsx';
-import { AgentPanel, type AgentPanelItem, Button, Icon } from '../kit/kit.ts';
+import { AgentPanel, type AgentPanelItem, Badge, Button, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { requestDraft } from '../workspace/request-draft.ts';
 import { useDraftImages } from './chat/draft-images.ts';
@@ -14,6 +14,7 @@ import {
   type WorkMode,
 } from './chat/figma-selection.ts';
 import { useIsWriting } from './chat/is-writing.ts';
+import { RunFigures } from './chat/run-figures.tsx';
 import { RunningAnswer } from './chat/running-answer.tsx';
 import type { WordedRequest } from './request-change.ts';
 import type { ChatMessage, CommandRequest } from './session/session-state.ts';
@@ -89,7 +90,6 @@ export function AgentChat({
       <AgentPanel
         className="agent-chat__panel"
         items={items}
-        {...(activity !== null && { contextLabel: activity })}
         composerContext={
           <div className="agent-chat__context">
             {context}
@@ -101,6 +101,12 @@ export function AgentChat({
               </p>
             )}
             <ImageAttachments images={attachments.images} onRemove={attachments.removeImage} />
+            {activity !== null && (
+              <div className="agent-chat__activity">
+                <Badge variant="info">{activity}</Badge>
+                <RunFigures />
+              </div>
+            )}
           </div>
         }
         placeholder="Ask for a change…"

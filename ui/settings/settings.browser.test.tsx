@@ -139,7 +139,7 @@ test.each([
   ['Work Orders', 'Enable Work Orders', false],
   ['Version control', 'Commit after each agent run', true],
   ['Visual Testing', 'Enable visual testing', true],
-  ['Advanced', 'Note token usage and timing in work orders', true],
+  ['Advanced', 'Show token usage and timing stats while the agent runs', true],
 ])('a switch of the %s section that could not be saved moves back and says why', async (section, name, isOn) => {
   serve({ provider: 'anthropic', apiKey: 'k' }, { saveSettings: () => fail('The disk is full.') });
   await openSettings(section);

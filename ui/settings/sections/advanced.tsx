@@ -3,8 +3,6 @@ import { useEffect, useState } from 'react';
 import { type UpdateSource, updateSourceText } from '../../../common/desktop/updates.ts';
 import { getUpdateSource } from '../../bridge/updater.ts';
 import { Button, Card, Icon } from '../../kit/kit.ts';
-import { useStore } from '../../store/store.ts';
-import { settings } from '../../workspace/settings.ts';
 import { startTour } from '../../workspace/tour.ts';
 import { FailureLine, Field, Hint } from '../fields/field.tsx';
 import { SettingSwitch } from '../fields/setting-switch.tsx';
@@ -21,16 +19,16 @@ export const advanced: SettingsSection = {
 
 function AdvancedSection() {
   const { isOn, error, change } = useSavedSwitch('usageStatsEnabled');
-  const hasWorkOrders = useStore(settings, (now) => now.workOrdersEnabled);
   return (
     <Card surface="inverted" padding="compact">
       <Field label="Usage Stats">
         <SettingSwitch isOn={isOn} onChange={change}>
-          Note token usage and timing in work orders
+          Show token usage and timing stats while the agent runs
         </SettingSwitch>
         <Hint>
-          The audit log of a work order then says how many tokens each answer of the model took, and how long it took.
-          {!hasWorkOrders && ' Work Orders are off, so nothing is noted now.'}
+          Shows live token throughput, total token counts, cached input tokens, and model turn counts in the streaming
+          indicator. Some OpenAI-compatible proxies do not return usage metadata; when enabled, Corvalen shows an inline
+          unavailable message instead of silently hiding the stats.
         </Hint>
         <FailureLine>{error}</FailureLine>
       </Field>
