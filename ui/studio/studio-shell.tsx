@@ -34,6 +34,8 @@ export interface StudioShellProps {
   taskbar: ReactNode;
   request?: PanelRequest | null | undefined;
   isAgentRunning?: boolean;
+  /** The agent waits for an answer, which is given in its panel. */
+  isAgentAsking?: boolean;
 }
 
 /** The workspace around the stage: tools and pinned panels to its left, the dock and the tabs of all panels to its right. */
@@ -47,6 +49,7 @@ export function StudioShell({
   taskbar,
   request = null,
   isAgentRunning = false,
+  isAgentAsking = false,
 }: StudioShellProps) {
   const [studio] = useState(createStudioModel);
   const [hosts] = useState(createPanelHosts);
@@ -69,7 +72,8 @@ export function StudioShell({
   useFlashEnd(state.flashed, studio.endFlash);
   useLibraryShortcut(studio.openPanel, hosts.panelHost('library'));
   const closeDock = () => docked && handOnFocus(studio.closeDock, panelTabId(docked));
-  useFloatingDockDismissal(mode === 'float' && docked !== null, stageElement, closeDock);
+  const isAwaited = isAgentAsking && docked === 'agent';
+  useFloatingDockDismissal(mode === 'float' && docked !== null, isAwaited, stageElement, closeDock);
 
   const visibleIds = [...pinned, ...(docked ? [docked] : [])].join(' ');
   const context = useMemo<StudioContext>(

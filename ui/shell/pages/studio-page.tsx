@@ -5,7 +5,7 @@ import {
   conventionValue,
   DEFAULT_COMPONENTS_DIR,
 } from '../../../common/platforms/platform-conventions.ts';
-import { agentRun, failedChecks, stop, useActivity, useAgentRunning } from '../../agent/run.ts';
+import { agentRun, failedChecks, isAsking, stop, useActivity, useAgentRunning } from '../../agent/run.ts';
 import { canvasContext } from '../../canvas/context.ts';
 import { LibrarySidebar } from '../../components/library-sidebar.tsx';
 import { lazily } from '../../store/lazily.tsx';
@@ -37,6 +37,7 @@ export function StudioPage() {
       <StudioShell
         request={useStore(panelRequest, (now) => now.latest)}
         isAgentRunning={useAgentRunning()}
+        isAgentAsking={useStore(agentRun, isAsking)}
         library={<Library />}
         agent={<AgentPanel />}
         checks={hasChecks && <Checks />}

@@ -56,12 +56,17 @@ export function useLibraryShortcut(openPanel: (id: StudioPanelId) => void, libra
   }, [openPanel, libraryHost]);
 }
 
-/** A dock over the stage leaves with Escape, and when the user turns to the stage. */
-export function useFloatingDockDismissal(isFloating: boolean, stage: ElementRef, close: () => void) {
+/** A dock over the stage leaves with Escape, and when the user turns to the stage, unless something there is waited for. */
+export function useFloatingDockDismissal(
+  isFloating: boolean,
+  isAwaited: boolean,
+  stage: ElementRef,
+  close: () => void,
+) {
   const dismiss = useEffectEvent(close);
   useEscape(isFloating, close);
   useEffect(() => {
-    if (!isFloating) return;
+    if (!isFloating || isAwaited) return;
     let timer: ReturnType<typeof setTimeout>;
     const onPointerDown = ({ target }: PointerEvent) => {
       if (!(target instanceof Element) || !stage.current?.contains(target)) return;
@@ -81,5 +86,5 @@ export function useFloatingDockDismissal(isFloating: boolean, stage: ElementRef,
       window.removeEventListener('blur', onBlur);
       clearTimeout(timer);
     };
-  }, [isFloating, stage]);
+  }, [isFloating, isAwaited, stage]);
 }
