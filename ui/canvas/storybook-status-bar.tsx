@@ -53,7 +53,7 @@ export function StorybookStatusBar() {
         <Icon icon={isOpen ? ChevronUp : ChevronDown} size="small" />
       </button>
       <Button
-        className={`app-status-bar__action storybook-status__action--${shown}`}
+        className="app-status-bar__action"
         variant="secondary"
         size="small"
         leadingIcon={<Icon icon={icon} size="small" />}

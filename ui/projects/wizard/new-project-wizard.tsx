@@ -29,7 +29,7 @@ export function NewProjectWizard({ onBack, onCreate }: NewProjectWizardProps) {
         <header className="onboarding__top">
           <Logo mark="icon" surface="dark" />
           <span className="onboarding__wordmark" aria-hidden="true">
-            corvalen
+            Corvalen
           </span>
           <span className="onboarding__position" aria-live="polite">
             Step {position} of {steps.length}
