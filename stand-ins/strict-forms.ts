@@ -15,7 +15,7 @@ function need(holds: unknown, complaint: string): void {
 }
 
 /** Makers that want back with each call, unchanged, what they have sent along, and that know no other field. */
-export type Maker = 'google' | 'deepseek';
+export type Maker = 'google' | 'deepseek' | 'openrouter';
 
 /** Null for a question that the provider would answer. `sent` is the JSON of all that it has answered. */
 export function faultIn(form: ModelForm, body: Sent, maker?: Maker, sent = ''): string | null {
@@ -60,6 +60,10 @@ const MAKERS: Record<Maker, (message: Sent, sent: string) => void> = {
     need(!calls?.some((call: Sent) => 'extra_content' in call), 'unknown field `extra_content`');
     const isBack = typeof thoughts === 'string' && sent.includes(JSON.stringify(thoughts));
     need(!calls || isBack, 'The `reasoning_content` in the thinking mode must be passed back to the API.');
+  },
+  openrouter({ tool_calls: calls, reasoning_details: details }) {
+    const isSigned = details?.some(({ id }: Sent) => id === calls?.[0].id);
+    need(!calls || isSigned, 'Function call is missing a thought_signature in functionCall parts.');
   },
 };
 

@@ -145,6 +145,13 @@ test.each<[status: number | undefined, body: string, retryAfter: string | string
   [500, '{"error":{},"message":"m"}', undefined, 'API error 500: m'],
   [502, ' <html> ', undefined, 'API error 502: <html>'],
   [500, '[1]', undefined, 'API error 500: [1]'],
+  [404, '[{"error":{"code":404,"message":"no such model"}}]', undefined, 'API error 404: no such model'],
+  [
+    400,
+    JSON.stringify({ error: { message: 'Provider returned error', metadata: { raw: '{"error":{"message":"Why"}}' } } }),
+    undefined,
+    'API error 400: Provider returned error: Why',
+  ],
   [undefined, '', undefined, 'API error'],
 ])('status %s with the body %j and the wait %j', (status, body, retryAfter, message) => {
   expect(formatProviderError(status, body, { 'Retry-After': retryAfter }).message).toBe(message);

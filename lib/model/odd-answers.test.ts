@@ -166,6 +166,11 @@ const SIGNED = { calls: [{ extra_content: { google: { thought_signature: 'c2ln' 
 test.each<[string, Maker, ScriptedAnswer['along']]>([
   ['signs its calls', 'google', SIGNED],
   ['thinks aloud', 'deepseek', { message: [{ reasoning_content: 'Which are there?' }] }],
+  [
+    'signs a call by its id, which it uses again',
+    'openrouter',
+    { message: [{ reasoning_details: [{ type: 'reasoning.encrypted', id: 'call_1', data: 'c2ln' }] }] },
+  ],
   ['has thought nothing', 'deepseek', { message: [{ reasoning_content: '' }] }],
   ['refuses what it has sent itself', 'google', { ...SIGNED, message: [{ reasoning_content: 'Which are there?' }] }],
 ])('a model that %s gets back what came with its calls, and nobody else does', async (_, maker, along) => {
@@ -192,6 +197,6 @@ test.each<[string, Maker, ScriptedAnswer['along']]>([
   for (const other of [...others, FORMS.messages as Settings, FORMS.responses as Settings]) {
     await writeSettings(other);
     expect((await talk('And now?', second.messages)).failure).toBeUndefined();
-    expect(JSON.stringify(provider.questions.at(-1)?.body)).not.toMatch(/thought_signature|reasoning_content|makers/i);
+    expect(JSON.stringify(provider.questions.at(-1)?.body)).not.toMatch(/thought_signature|reasoning_|makers/i);
   }
 });

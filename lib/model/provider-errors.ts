@@ -1,7 +1,7 @@
 import { NO_CREDIT } from '../../common/agent/account-credit.ts';
 import { statedWait } from '../../common/agent/stated-wait.ts';
 import { counted } from '../../common/text/counted.ts';
-import { jsonRecord } from '../../common/text/json-text.ts';
+import { parsedJson } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 
 /** A provider's failed HTTP answer. */
@@ -48,11 +48,16 @@ function lacksCredit(statusCode: number | undefined, body: string): boolean {
   );
 }
 
-/** Providers put their sentence in different places. */
+/**
+ * Providers put their sentence in different places. Google wraps all in a list; OpenRouter's own sentence says nothing, and
+ * what the provider behind it has answered stands beside it.
+ */
 function providerText(body: string): string {
-  const { error, message } = jsonRecord(body) ?? {};
-  const places = [error, ...(isRecord(error) ? [error.message, error.code] : []), message];
-  return places.find((place) => typeof place === 'string') ?? body;
+  const { error: sent, message } = [parsedJson(body)].flat().find(isRecord) ?? {};
+  const error = isRecord(sent) ? sent : {};
+  const text = [sent, error.message, error.code, message].find((place) => typeof place === 'string') ?? body;
+  const behind = isRecord(error.metadata) ? error.metadata.raw : null;
+  return typeof behind === 'string' ? `${text}: ${providerText(behind)}` : text;
 }
 
 function waitFromHeader(headers: Record<string, string | string[] | undefined>): number | undefined {

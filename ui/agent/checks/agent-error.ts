@@ -46,10 +46,11 @@ const STARTS_ANEW = 'Send your request again: the agent goes on from the files a
 export const WITHOUT_PICTURES = '(No pictures were sent.)';
 
 /** Makers that want back what came with each call refuse the calls of another's model. */
-const FOREIGN_CALLS = /thought.?signature|\breasoning_(?:content|details)\b/i;
+const FOREIGN_CALLS = /thought.?signature|`signature` in `thinking`|\breasoning_(?:content|details)\b/i;
 
 /** The providers' words for a conversation that doesn't fit into the model any more. */
-const TOO_LONG = /prompt is too long|maximum context length|context.length.exceeded|context window/i;
+const TOO_LONG =
+  /(?:prompt|input) is too long|context.length|context (?:window|size)|token count.*exceeds|maximum prompt length|reduce the length of the messages|exceeded model token limit/i;
 
 /** Every later request of the same conversation would be refused, too. */
 export const isBeyondRepair = (error: string): boolean => TOO_LONG.test(error) || FOREIGN_CALLS.test(error);

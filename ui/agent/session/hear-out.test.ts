@@ -40,6 +40,11 @@ test.each([
   ['API error 400: Function call is missing a thought_signature in functionCall parts.', /thought_signature/],
   ['API error 400: The `reasoning_content` in the thinking mode must be passed back to the API.', /passed back/],
   ['API error 400: prompt is too long', /too long/],
+  ['API error 400: The input token count (1200000) exceeds the maximum number of tokens allowed.', /exceeds/],
+  ["API error 400: This model's maximum prompt length is 131072 but the request contains 537812 tokens.", /537812/],
+  ['API error 400: Please reduce the length of the messages or completion.', /reduce/],
+  ['API error 400: the request exceeds the available context size, try increasing it', /available/],
+  ['API error 400: Your request exceeded model token limit: 262144', /limit/],
 ])('after "%s" the next request starts from what was said', async (error, told) => {
   const heard = await hearOut(
     async ({ onEvent }) => {

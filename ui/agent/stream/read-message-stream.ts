@@ -106,6 +106,8 @@ class Answer {
   readonly #emit: Emit;
   readonly #open = new Map<number, OpenBlock>();
   readonly #calls: Set<string>;
+  /** What the calls of this answer are called here, by the ids that came with them. */
+  readonly #ids = new Map<unknown, string>();
   #current = -1;
   #stopReason: string | null = null;
 
@@ -142,7 +144,7 @@ class Answer {
         this.#count(event.usage);
         break;
       case 'makers_fields':
-        this.makersFields = event.fields as MakersFields;
+        this.makersFields = this.#withOwnIds(event.fields as MakersFields);
         break;
       case 'error':
         throw new Error(`API error: ${reasonOf(event.error)}`);
@@ -168,7 +170,17 @@ class Answer {
     for (let count = this.#calls.size; !id || this.#calls.has(id); count += 1)
       id = `call${`${count}`.padStart(5, '0')}`;
     this.#calls.add(id);
+    if (!this.#ids.has(sent)) this.#ids.set(sent, id);
     return id;
+  }
+
+  /** Some details name the call that they belong to, and a maker misses those that name none. */
+  #withOwnIds(fields: MakersFields): MakersFields {
+    const details = fields.reasoning_details?.map((detail) => {
+      const id = isRecord(detail) && this.#ids.get(detail.id);
+      return id ? { ...detail, id } : detail;
+    });
+    return details ? { ...fields, reasoning_details: details } : fields;
   }
 
   /** Why the model refuses, which not every provider has among its words. */
