@@ -276,6 +276,17 @@ test('a value without a type is mended by what it looks like, also among referen
   await expect.element(value('surface.page')).toHaveTextContent('#FF8800');
 });
 
+test('a token that is named by its path is referred to, with braces or without', async () => {
+  serve();
+  await open();
+  await layer('semantic').click();
+  for (const typed of ['color.white', '{{color.blue.400']) {
+    await value('surface.page').click();
+    await userEvent.keyboard(`{Control>}a{/Control}${typed}{Enter}`);
+    await expect.element(value('surface.page')).toHaveTextContent(`{${typed.replace('{{', '')}}`);
+  }
+});
+
 test('unsaved changes of every layer can be seen and taken back', async () => {
   serve();
   await open();

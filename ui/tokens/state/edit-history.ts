@@ -21,6 +21,8 @@ interface Step {
   at: number;
 }
 
+export type EditHistory = ReturnType<typeof editHistory>;
+
 /** A colour that is dragged through the picker is one change. */
 const DRAGGING = 60;
 

@@ -117,6 +117,24 @@ describe('a mode', () => {
     expect(await json(SEMANTIC)).toEqual(ROLES);
   });
 
+  it('lets its unsaved change of a token go with the token, and come back with it', async () => {
+    const editor = await openEditor();
+    const edits = () => [...editor.state.get().edits.values()].map(({ mode = 'light', kind }) => `${mode}: ${kind}`);
+    editor.setActiveMode('dark');
+    editor.updateToken('semantic', 'bg', { $value: '{blue}' });
+    editor.setActiveMode('light');
+    editor.deleteToken('semantic', 'bg');
+    await editor.undo();
+    await editor.undo();
+    expect(edits()).toEqual(['dark: update']);
+    await editor.redo();
+    await editor.redo();
+    expect(edits()).toEqual(['light: delete']);
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(SEMANTIC)).toEqual({ text: ROLES.text });
+    expect(await json(DARK)).toEqual({ orphan: { $value: '#222' } });
+  });
+
   it('adds nothing, and changes only layers that vary by it', async () => {
     const editor = await openEditor();
     editor.setActiveMode('dark');

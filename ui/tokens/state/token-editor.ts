@@ -57,7 +57,7 @@ export function createTokenEditor(service?: TokenService): TokenEditor {
     setActiveMode: (activeMode) => store.change({ activeMode }),
     setActiveLayer: (activeLayer) => store.change({ activeLayer }),
     setSearchQuery: (searchQuery) => store.change({ searchQuery }),
-    ...tokenEdits(store, history.follow),
+    ...tokenEdits(store, history),
     ...storage,
     undo: history.undo,
     redo: history.redo,

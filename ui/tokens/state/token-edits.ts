@@ -3,14 +3,14 @@ import { documentOf } from '../../../common/tokens/token-changes.ts';
 import { tokenPaths, whyNameTaken, whyNoPlace } from '../../../common/tokens/token-places.ts';
 import { hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isSameValue } from '../../../common/values/records.ts';
-import { FONTS } from './edit-history.ts';
+import { type EditHistory, FONTS } from './edit-history.ts';
 import type { EditorStore, TokenEditorState } from './editor-state.ts';
 import { applyEdit, type PendingTokenEdit, tokenAt, tokenEditKey, variesByMode } from './pending-edits.ts';
 
 type EditKind = PendingTokenEdit['kind'];
 
 /** The user's changes. They stay in memory until they are saved; one that is refused leaves its reason in `error`. */
-export function tokenEdits({ get, change }: EditorStore, follow: (key: string, change: () => void) => void) {
+export function tokenEdits({ get, change }: EditorStore, { follow, drop }: EditHistory) {
   function record(layer: string, path: string, asked: EditKind, token: TokenLeaf): void {
     const error = whyRefused(get(), layer, path, asked);
     if (error !== null) {
@@ -39,7 +39,14 @@ export function tokenEdits({ get, change }: EditorStore, follow: (key: string, c
   return {
     updateToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'update', token),
     addToken: (layer: string, path: string, token: TokenLeaf) => record(layer, path, 'create', token),
-    deleteToken: (layer: string, path: string) => record(layer, path, 'delete', { $value: '' }),
+    deleteToken(layer: string, path: string): void {
+      const { edits, isOverlayMode } = get();
+      // Changes of its value in other modes have no place without it. Taken back first, they come back after it.
+      for (const [key, edit] of isOverlayMode ? [] : edits) {
+        if (edit.mode && edit.layer === layer && edit.path === path) void drop(key);
+      }
+      record(layer, path, 'delete', { $value: '' });
+    },
     updateFontConfig: (fontConfig: FontConfig) => follow(FONTS, () => change({ fontConfig, fontsChanged: true })),
   };
 }

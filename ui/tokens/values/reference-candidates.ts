@@ -1,6 +1,6 @@
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
-import { flattenTokens } from '../../../common/tokens/token-tree.ts';
+import { flattenTokens, shownPath } from '../../../common/tokens/token-tree.ts';
 import { resolveValue } from './resolved-value.ts';
 import { type ValueKind, valueKind } from './value-kind.ts';
 
@@ -26,8 +26,18 @@ export function referenceCandidates(layer: string, layers: TokenLayers): Referen
 
 /** By what has been typed so far, which may be the beginning of a reference. */
 export function matchingCandidates(candidates: ReferenceCandidate[], text: string): ReferenceCandidate[] {
-  const query = text.replace(/^\{/, '').replace(/\}$/, '').toLowerCase();
+  const query = withoutBraces(text).toLowerCase();
   return candidates.filter(({ path, rawValue }) =>
     [path, rawValue].some((candidate) => candidate.toLowerCase().includes(query)),
   );
 }
+
+/** What was typed, or the reference to the token whose whole path it is: braces are easily left out. */
+export function completeReference(candidates: readonly ReferenceCandidate[], text: string): string {
+  const path = withoutBraces(text.trim());
+  // A single word may be a value of its own, such as "red".
+  const named = path.includes('.') && candidates.find((candidate) => shownPath(candidate.path) === path);
+  return named ? named.refValue : text;
+}
+
+const withoutBraces = (text: string) => text.replace(/^\{/, '').replace(/\}$/, '');

@@ -5,7 +5,7 @@ import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { isCommand } from '../../studio/shortcuts.ts';
 import { ColorPicker } from './color-picker.tsx';
 import { CurveEditor } from './curve-editor.tsx';
-import { matchingCandidates, referenceCandidates } from './reference-candidates.ts';
+import { completeReference, matchingCandidates, referenceCandidates } from './reference-candidates.ts';
 import { LISTBOX_ID, optionId, ReferenceList } from './reference-list.tsx';
 import { stepNumber } from './step-number.ts';
 import { useIsTyping } from './use-is-typing.ts';
@@ -38,7 +38,7 @@ export function ValueInput({ name, text, isColor, layer, layers, faultOf, onSlip
     // A press beside the field and the focus that goes with it both end the typing.
     if (!isOpen.current) return;
     isOpen.current = false;
-    on.onCommit(next, keepsFocus);
+    on.onCommit(completeReference(candidates, next), keepsFocus);
   };
   const onCancel = () => {
     isOpen.current = false;
