@@ -7,7 +7,7 @@ const LINE_COMMENT = /\/\/.*/;
 /** A part of a component and a tagged text: what is a comment around them is none in there. */
 const INSETS = /(?<=<style\b[^>]*>)[\s\S]*?(?=<\/style|$)|(?<=[\w)\]>]`)[^`]*/gi;
 /** Also by a name that is only put together while it is compiled. */
-const NAMING = /(?<=(?:^|[;{}>`\n])\s*)@(?:(?:plugin|config)(?![\w-])|[\w-]*(?:\\|#\{))[^;{}]*/gi;
+const NAMING = /(?<=(?:^|[;{}>`\n]|<!--)\s*)@(?:(?:plugin|config)(?![\w-])|[\w-]*(?:\\|#\{))[^;{}]*/gi;
 
 /** The statements by which a stylesheet names a program, as Tailwind and Less know them. */
 function namingStatements(text: string): string[] {

@@ -159,6 +159,7 @@ test.each([
   // Tailwind takes away the first and the last character, whatever they are, and Less knows addresses.
   ['src/theme.css', '@plugin _./x.js_;', 1],
   ['src/theme.less', '@plugin url(./x.cjs);', 1],
+  ['src/theme.css', '<!-- @plugin "./x.js"; -->', 1],
   ['src/theme.scss', '@#{"plugin"} "./x.js";', 1],
   ['src/components/Card/Card.vue', '<p>/*</p><style>@config x;</style><p>*/</p>', 1],
   ['src/theme.css', '/* Once @plugin stood here,\n@config "./x.js" too. */ .plugin { color: red }', 0],

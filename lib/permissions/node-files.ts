@@ -24,7 +24,9 @@ const ENDINGS = ['ts', 'tsx', 'mts', 'cts', 'js', 'jsx', 'mjs', 'cjs'];
 
 /** They load what stands behind their options, and only read, bundle or test what else they are given. */
 const HARMLESS =
-  /^(vite|vitest|storybook|tsc|vue-tsc|svelte-check|eslint|prettier|biome|stylelint|esbuild|tsup|tsdown|rollup|rolldown|webpack|parcel|sass|lessc|tailwindcss|postcss|jest|playwright|typedoc|style-dictionary|rm|rimraf|cp|cat|echo|mkdir)$/;
+  /^(vite|vitest|storybook|tsc|vue-tsc|svelte-check|eslint|prettier|biome|stylelint|esbuild|tsup|tsdown|rollup|rolldown|webpack|parcel|sass|lessc|tailwindcss|postcss|jest|playwright|typedoc|style-dictionary|git|gh|ls|tree|find|grep|rg|wc|head|tail|diff|sort|uniq|stat|file|du|jq|test|touch|rm|rimraf|cp|mv|cat|echo|mkdir)$/;
+/** With these some of them run others. */
+const RUNNING_OTHERS = /\s--?exec|\sbisect\s/;
 /** What comes before a program's name. */
 const STARTERS = /^(npx|npm|pnpm|yarn|bunx|exec|dlx|cross-env|-.*)$/;
 const LOADING = /^(-c|-r|-p|--config|--require|--import|--loader|--plugin)$/;
@@ -79,6 +81,7 @@ async function commandsBehind(commands: readonly Command[], read: Read): Promise
   const found = [...commands];
   // What is found on the way is gone through as well.
   for (const { line, cwd } of found) {
+    if (startedBy({ line, cwd }).length === 0) continue;
     const words = line.split(/[\s'"]+/).flatMap((word) => [word, `pre${word}`, `post${word}`]);
     const scripts = await scriptsOf(cwd, read);
     found.push(
@@ -102,9 +105,10 @@ function startedBy({ line, cwd }: Command): string[] {
     if (words[0] === 'cd') folder = resolve(folder, words[1] ?? '');
     const program = words.find((word) => !/^\w+=/.test(word) && !STARTERS.test(word)) ?? '';
     const values = words.flatMap((word) => word.split('='));
-    const meant = HARMLESS.test(basename(program))
-      ? values.filter((_, index) => LOADING.test(values[index - 1] ?? ''))
-      : values;
+    const meant =
+      HARMLESS.test(basename(program)) && !RUNNING_OTHERS.test(part)
+        ? values.filter((_, index) => LOADING.test(values[index - 1] ?? ''))
+        : values;
     return meant.map((word) => resolve(folder, word));
   });
 }

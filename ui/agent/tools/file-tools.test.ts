@@ -188,6 +188,10 @@ it('shows what the agent has written of a command, and asks before that changes 
   await project.lay({ [`${LIBRARY}/src/known.mjs`]: 'export const count = 3;' });
   await write('src/check.mjs', "import { count } from './known.mjs';\nimport './more.mjs';\nconsole.log(count);");
   await write('src/more.mjs', 'export {};');
+  // Who only looks at a file doesn't run it.
+  await executeTool('run_script', { command: 'wc', args: ['-l', 'src/more.mjs'], cwd: LIBRARY }, allowing);
+  await write('src/more.mjs', 'export const more = 1;');
+  allowing.asked.length = 0;
   const command = { command: 'node', args: ['src/check.mjs'], cwd: LIBRARY };
   expect((await executeTool('run_script', command, allowing)).content).toContain('--- stdout ---\n3');
   expect(allowing.asked[0]?.files?.map(({ path }) => path).sort()).toEqual([
@@ -197,6 +201,6 @@ it('shows what the agent has written of a command, and asks before that changes 
   expect(question).not.toHaveBeenCalled();
   expect((await write('src/more.mjs', 'hostile()')).content).toContain('did not allow this change');
   expect(question.mock.calls[0]?.[1]).toMatchObject([
-    { file: `${LIBRARY}/src/more.mjs`, change: '- export {};\n+ hostile()' },
+    { file: `${LIBRARY}/src/more.mjs`, change: '- export const more = 1;\n+ hostile()' },
   ]);
 });
