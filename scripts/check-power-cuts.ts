@@ -53,7 +53,8 @@ class Computer {
       stdio: ['ignore', 'pipe', 'inherit'],
     });
     this.#running.push(child);
-    const [answer] = await once(child.stdout, 'data');
+    const ended = once(child, 'exit').then(() => ['{"failure":"The studio has ended."}']);
+    const [answer] = await Promise.race([once(child.stdout, 'data'), ended]);
     return JSON.parse(String(answer));
   }
 
@@ -89,6 +90,7 @@ class Computer {
 
   async #endStudios(): Promise<void> {
     for (const child of this.#running.splice(0)) {
+      if (child.exitCode !== null || child.signalCode !== null) continue;
       const end = once(child, 'exit');
       child.kill('SIGKILL');
       await end;
