@@ -14,6 +14,7 @@ import { browserOrExplain } from '../desktop/find-browser.ts';
 import { createProject } from '../e2e/harness/new-project.ts';
 import { freePort } from '../e2e/harness/ports.ts';
 import { openCanvasServer } from '../lib/canvas/active-canvas.ts';
+import { plainText } from '../lib/canvas/terminal-text.ts';
 import { platformLibraryDir } from '../lib/layout/library-root.ts';
 import { readConventions } from '../lib/layout/platform-context.ts';
 import { endChild } from '../lib/process/children.ts';
@@ -171,14 +172,20 @@ async function timeOfStorybook(): Promise<number> {
   });
   await new Promise<void>((resolve) => {
     // Until then nobody knows where to look. Storybook 9 says it among its errors.
-    const read = (text: Buffer) => /Local:\s+http/i.test(String(text)) && resolve();
+    const read = (text: Buffer) => /Local:\s+http/i.test(plainText(String(text))) && resolve();
     for (const stream of [child.stdout, child.stderr]) stream?.on('data', read);
   });
   const page = await browser.newPage();
-  await page.goto(`http://localhost:${port}/iframe.html?id=${first}&viewMode=story`, { waitUntil: 'commit' });
+  const addressOf = (story: string) => `http://localhost:${port}/iframe.html?id=${story}&viewMode=story`;
+  await page.goto(addressOf(first), { waitUntil: 'commit' });
   await page.locator('#storybook-root *').first().waitFor();
   const time = performance.now() - start;
-  await page.evaluate(timeStorybookSelections, stories);
+  // The first look at each loads its pictures and fonts, and lets Vite find packages, for which it loads the page anew.
+  for (const story of stories) {
+    await page.goto(addressOf(story), { waitUntil: 'commit' });
+    await page.waitForLoadState('networkidle');
+    await page.locator('#storybook-root *').first().waitFor();
+  }
   changes.storybook.push(...(await page.evaluate(timeStorybookSelections, stories)));
   await page.close();
   await endChild(child);
