@@ -26,6 +26,11 @@ test.each([
     "Build failed with 1 error:\nCould not resolve './missing'",
   ],
   [
+    'an error that Storybook has a number for',
+    `${START}■  Failed to build the preview\n│\n■  SB_CORE-SERVER_0007 (MainFileMissingError): No configuration files\n│  have been found.\n│  at x\n└  Storybook exited with an error\n`,
+    'SB_CORE-SERVER_0007 (MainFileMissingError): No configuration files\nhave been found.',
+  ],
+  [
     'a sentence of the studio',
     `${START}Port 6006 is taken by ruby (process 4).`,
     'Port 6006 is taken by ruby (process 4).',

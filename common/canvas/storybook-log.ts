@@ -25,7 +25,7 @@ export function failureReason(logs: string[]): string {
   const lines = linesOf(logs);
   const last = lines.at(-1) ?? '';
   if (last.startsWith(NODE_UNFIT)) return last;
-  const error = lines.findIndex((line) => /\w*Error(?::|$)|failed with \d+ errors?:/.test(line));
+  const error = lines.findIndex((line) => /\w*Error(?:\)?:|$)|failed with \d+ errors?:/.test(line));
   if (error === -1) return lines.slice(lines.at(-1)?.startsWith('Storybook exited') ? -2 : -1).join('\n');
   // The line before may name the file.
   return withoutStack(lines.slice(lines[error - 1]?.endsWith(':') ? error - 1 : error));
