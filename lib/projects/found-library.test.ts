@@ -143,6 +143,21 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     ['button', 'date-picker'],
   ],
   [
+    'a Storybook of its own in a repository with one package for all',
+    {
+      'package.json': REACT,
+      'libs/ui/.storybook/main.ts': "export default { stories: ['../src/lib/**/*.stories.tsx'] };",
+      ...laid('libs/ui/src/lib/button/button.tsx', 'libs/ui/src/lib/button/button.stories.tsx'),
+      ...laid('libs/ui/src/lib/card/card.tsx', 'apps/shop/src/app/app.tsx', 'apps/shop/src/app/header.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'libs/ui/src/lib', componentDir: '{component-name}' },
+      output: { filePattern: '{component-name}.tsx', storyPattern: '{component-name}.stories.tsx' },
+      storybook: { cwd: 'libs/ui' },
+    },
+    ['button', 'card'],
+  ],
+  [
     'components for Vue',
     {
       'package.json': { dependencies: { vue: '^3.5.0' } },

@@ -65,7 +65,7 @@ function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): Libra
   if (filePattern === null) return null;
   const own = componentsIn(entries, { filePattern });
   // New ones are spelled like those that are there.
-  const isKebab = own.every((name) => name === name.toLowerCase()) && own.some((name) => name.includes('-'));
+  const isKebab = own.length > 0 && own.every((name) => name === name.toLowerCase());
   return {
     ...(isKebab && { componentDir: '{component-name}' }),
     filePattern,
