@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import type { Behaviour } from '../../stand-ins/storybook.ts';
 import { freshProject, type Project } from './project.ts';
 
-const PROGRAM = fileURLToPath(new URL('../../stand-ins/storybook.ts', import.meta.url));
+export const STORYBOOK_PROGRAM = fileURLToPath(new URL('../../stand-ins/storybook.ts', import.meta.url));
 
 export interface FakeLibrary extends Behaviour {
   port: number;
@@ -24,8 +24,8 @@ export async function projectWithStorybook(libraries: Record<string, FakeLibrary
       [`${library}/node_modules/storybook/package.json`]: { name: 'storybook' },
     });
     await mkdir(project.at(`${library}/node_modules/.bin`));
-    await chmod(PROGRAM, 0o755);
-    await symlink(PROGRAM, project.at(`${library}/node_modules/.bin/storybook`));
+    await chmod(STORYBOOK_PROGRAM, 0o755);
+    await symlink(STORYBOOK_PROGRAM, project.at(`${library}/node_modules/.bin/storybook`));
   }
   return project;
 }

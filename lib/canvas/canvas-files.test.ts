@@ -75,6 +75,13 @@ test('lies with the packages for the stories, where a Storybook beside the libra
   expect(await project.files('packages')).toEqual(['ui/package.json']);
 });
 
+test('takes the settings of Vite from where Storybook does', async () => {
+  const library = await freshProject({ ...INSTALLED, 'vite.config.ts': '', 'libs/ui/vite.config.mts': '' });
+  await write(library, { storybook: { cwd: 'libs/ui' } });
+  const config = await library.text('.corvalen/canvas/vite.config.mjs');
+  expect(config).toContain(`"libraryViteConfig": "${library.at('libs/ui/vite.config.mts')}"`);
+});
+
 test('leaves alone what others have put there', async () => {
   const notes = { '.corvalen/canvas/notes.md': 'Mine' };
   const library = await freshProject({ ...INSTALLED, ...notes, '.corvalen/.gitignore': 'cache\n' });
@@ -93,6 +100,12 @@ test.each<[string, Record<string, object>, object, string]>([
     { 'package.json': {}, ...packages('vite') },
     {},
     'this library has neither installed',
+  ],
+  [
+    'a library whose packages Yarn keeps packed',
+    { 'package.json': {}, '.pnp.cjs': {} },
+    {},
+    'The canvas needs packages in node_modules, and Yarn keeps those of this library packed.',
   ],
   ['another framework', INSTALLED, { framework: 'vue' }, 'this platform is vue'],
   [

@@ -16,7 +16,7 @@ import {
   resolveFrameworkPackage,
   storyFolders,
 } from './canvas-conventions.ts';
-import { isInstalled } from './storybook-command.ts';
+import { isInstalled, packedPackages } from './storybook-command.ts';
 
 /** Both sides of the canvas go by them. */
 const SHARED = ['protocol.ts', 'class-names.ts'];
@@ -58,6 +58,11 @@ export async function writeCanvasRuntime(
   if (unsupported) throw new Error(unsupported);
   if (!existsSync(join(libraryDir, 'package.json'))) throw new Error(`No component library at ${libraryDir}.`);
   const home = canvasHome(libraryDir, conventions);
+  if (packedPackages(home) !== null) {
+    throw new Error(
+      'The canvas needs packages in node_modules, and Yarn keeps those of this library packed. Its own Storybook shows its stories.',
+    );
+  }
   const viteDir = findPackageDir(home, 'vite');
   // A library that another bundler builds has none either.
   if (!viteDir) {
@@ -88,13 +93,17 @@ function canvasConfigOptions(
   conventions: PlatformConventions,
   frameworkPackage: string,
 ) {
-  const configs = ['ts', 'mts', 'js', 'mjs', 'cts', 'cjs'].map((ending) => join(home, `vite.config.${ending}`));
+  const storybook = storybookCwd(libraryDir, conventions);
+  // Storybook goes by the one beside its own settings.
+  const configs = [storybook, home].flatMap((folder) =>
+    ['ts', 'mts', 'js', 'mjs', 'cts', 'cjs'].map((ending) => join(folder, `vite.config.${ending}`)),
+  );
   return {
     framework: canvasFramework(conventions),
     dsLibDir: libraryDir,
     home,
     runtimeDir: canvasRuntimeDir(home),
-    storybookConfigDir: join(storybookCwd(libraryDir, conventions), '.storybook'),
+    storybookConfigDir: join(storybook, '.storybook'),
     frameworkPackage,
     libraryViteConfig: configs.find((file) => existsSync(file)) ?? null,
     storiesOverride: declaredStories(conventions),

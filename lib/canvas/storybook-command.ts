@@ -1,6 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { findPackageJSON } from 'node:module';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { satisfies, validRange } from 'semver';
 import { NODE_UNFIT } from '../../common/canvas/storybook.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -8,10 +10,12 @@ import { readJsonLeniently } from '../files/json-file.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
-import { execNode, INSTALLED_ONLY, spawnNpx } from '../process/spawn-utils.ts';
+import { execNode, INSTALLED_ONLY, spawnNode, spawnNpx } from '../process/spawn-utils.ts';
 
 /** By the last one a library's configuration tells the studio from a terminal. */
 const ENVIRONMENT = { FORCE_COLOR: '0', STORYBOOK_DISABLE_TELEMETRY: '1', CORVALEN_STUDIO: '1' };
+
+const PACKED_STORYBOOK = join(import.meta.dirname, 'packed-storybook.cjs');
 
 /** Starts the library's Storybook: by the command that the platform declares, else its own on the given port. */
 export function spawnStorybook(
@@ -23,7 +27,13 @@ export function spawnStorybook(
   const env = previewEnvironment(projectRoot, { ...process.env, ...ENVIRONMENT });
   const stdio = ['ignore' as const, 'pipe' as const, 'pipe' as const];
   if (declaredCommand === null) {
-    return spawnNpx(['storybook', 'dev', '-p', String(port), '--ci'], {
+    const args = ['dev', '-p', String(port), '--ci'];
+    const packed = packedPackages(cwd);
+    if (packed !== null) {
+      const options = [env.NODE_OPTIONS, ...loadingOptions(packed)].join(' ');
+      return spawnNode([PACKED_STORYBOOK, ...args], { cwd, env: { ...env, NODE_OPTIONS: options }, stdio });
+    }
+    return spawnNpx(['storybook', ...args], {
       cwd,
       env: { ...env, ...INSTALLED_ONLY },
       stdio,
@@ -36,11 +46,36 @@ export function spawnStorybook(
 }
 
 export function isInstalled(cwd: string): boolean {
+  return isUnpacked(cwd) || packedPackages(cwd) !== null;
+}
+
+function isUnpacked(cwd: string): boolean {
   try {
     return findPackageJSON('storybook', join(cwd, 'package.json')) !== undefined;
   } catch {
     return false;
   }
+}
+
+/**
+ * The file by which Node.js finds a library's packages where Yarn leaves them packed in its cache, as it does unless told
+ * otherwise. Null where they lie in `node_modules`.
+ */
+export function packedPackages(cwd: string): string | null {
+  if (isUnpacked(cwd)) return null;
+  for (let folder = cwd; ; folder = dirname(folder)) {
+    const file = join(folder, '.pnp.cjs');
+    if (existsSync(file)) return file;
+    if (folder === dirname(folder)) return null;
+  }
+}
+
+function loadingOptions(packed: string): string[] {
+  const forModules = join(dirname(packed), '.pnp.loader.mjs');
+  return [
+    `--require ${JSON.stringify(packed.replaceAll('\\', '/'))}`,
+    ...(existsSync(forModules) ? [`--experimental-loader ${pathToFileURL(forModules).href}`] : []),
+  ];
 }
 
 /** Why the Node.js in use can't run the library's tools, as far as the library says what they need. */

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type StorybookEvent, strangerAtAddress } from '../../common/canvas/storybook.ts';
 import { allowCommands } from '../../e2e/harness/commands.ts';
-import { type FakeLibrary, projectWithStorybook } from '../../e2e/harness/fake-storybook.ts';
+import { type FakeLibrary, projectWithStorybook, STORYBOOK_PROGRAM } from '../../e2e/harness/fake-storybook.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import type { Project } from '../../e2e/harness/project.ts';
 import { forgetRefusals } from '../permissions/approved-commands.ts';
@@ -68,6 +68,22 @@ test('a library that the project brought along starts without a word about token
   await becomes('running');
   expect(log()).not.toContain('token');
   expect(await project.files('tokens')).toEqual([]);
+});
+
+test('starts with packages that Yarn keeps packed', async () => {
+  const { project, start } = await projectOf();
+  await project.lay({
+    // As Yarn's own file does it, but for one package.
+    '.pnp.cjs': `const Module = require('node:module');
+const find = Module._resolveFilename;
+Module._resolveFilename = (name, ...more) =>
+  name === 'storybook/package.json' ? ${JSON.stringify(project.at('packed/package.json'))} : find(name, ...more);`,
+    'packed/package.json': { bin: './start.mjs' },
+    'packed/start.mjs': `await import(${JSON.stringify(STORYBOOK_PROGRAM)});`,
+  });
+  await rm(project.at(`${LIBRARY}/node_modules`), { recursive: true });
+  await start();
+  await becomes('running');
 });
 
 test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sentence: string]>([
