@@ -464,7 +464,7 @@ test('the tools leave the studio while it shows something else, and the story st
   await expect.element(button('Backdrop: As styled')).toBeVisible();
   const shown = frame();
   render(<Studio isShown={false} />);
-  expect([button(/^Backdrop/).query(), shownStory(), frame()]).toEqual([null, undefined, shown]);
+  expect([button(/^Backdrop:/).query(), shownStory(), frame()]).toEqual([null, undefined, shown]);
   await expect.element(button('Stage width')).toBeDisabled();
 });
 
