@@ -51,6 +51,7 @@ export {
 } from './foundation/dropdown.ts';
 export { useReturnOfFocus } from './foundation/handed-on-focus.ts';
 export { bringIntoView } from './foundation/into-view.ts';
+export { LinkOrButton } from './foundation/link-or-button.tsx';
 export { LongList } from './foundation/long-list.tsx';
 export { useViewWindow } from './foundation/view-window.ts';
 export * from './heading/heading.tsx';

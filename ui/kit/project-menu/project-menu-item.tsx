@@ -1,12 +1,12 @@
 import './project-menu-item.css';
 import { SwatchBook } from 'lucide-react';
-import type { ComponentProps } from 'react';
 import { memberClass } from '../foundation/class-names.ts';
+import { LinkOrButton, type LinkOrButtonProps } from '../foundation/link-or-button.tsx';
 import { Icon, type IconComponent } from '../icon/icon.tsx';
 
 export const ProjectIcon = SwatchBook;
 
-export interface ProjectMenuItemProps extends ComponentProps<'button'> {
+export interface ProjectMenuItemProps extends Omit<LinkOrButtonProps, 'href'> {
   /** Marks the entry as a project. */
   path?: string;
   icon?: IconComponent;
@@ -19,15 +19,13 @@ export function ProjectMenuItem({
   icon = ProjectIcon,
   size = 'md',
   inverted = false,
-  type = 'button',
   className,
   children,
   ...rest
 }: ProjectMenuItemProps) {
   return (
-    <button
+    <LinkOrButton
       {...rest}
-      type={type}
       className={memberClass('project-menu-item', [size, inverted && 'inverted', path && 'project'], className)}
     >
       <Icon icon={icon} size={size === 'lg' ? 'medium' : 'small'} className="project-menu-item__icon" />
@@ -39,7 +37,7 @@ export function ProjectMenuItem({
           </span>
         )}
       </span>
-    </button>
+    </LinkOrButton>
   );
 }
 ProjectMenuItem.displayName = 'ProjectMenuItem';

@@ -1,7 +1,7 @@
 import './cloud-projects.css';
 import { ArrowLeft, ArrowRight, ChevronRight, Cloud, CloudOff } from 'lucide-react';
 import type { CloudProject } from '../../../common/project/cloud-projects.ts';
-import { Alert, Button, Heading, Icon, Spinner } from '../../kit/kit.ts';
+import { Alert, Button, Heading, Icon, LinkOrButton, Spinner } from '../../kit/kit.ts';
 import { teamSwitch } from '../welcome/account-row.tsx';
 import { TeamPicker } from '../welcome/team-picker.tsx';
 import type { WelcomeScreenProps } from '../welcome/welcome-props.ts';
@@ -84,8 +84,7 @@ interface ProjectButtonProps {
 function ProjectButton({ project, isWorking, disabled, onClick }: ProjectButtonProps) {
   const { name, slug, checkoutAvailable } = project;
   return (
-    <button
-      type="button"
+    <LinkOrButton
       className="welcome__recent-open welcome__cloud-project"
       disabled={disabled || !checkoutAvailable}
       onClick={onClick}
@@ -106,7 +105,7 @@ function ProjectButton({ project, isWorking, disabled, onClick }: ProjectButtonP
       ) : (
         <span className="welcome__recent-time">Not published</span>
       )}
-    </button>
+    </LinkOrButton>
   );
 }
 

@@ -2,7 +2,7 @@ import './recent-projects.css';
 import { Cloud, Folder, FolderX, X } from 'lucide-react';
 import { useId } from 'react';
 import type { RecentProjectView } from '../../../common/account/settings.ts';
-import { Button, Icon, Spinner } from '../../kit/kit.ts';
+import { Button, Icon, LinkOrButton, Spinner } from '../../kit/kit.ts';
 import { recentTimeAgo } from './recent-time.ts';
 
 export interface RecentProjectsProps {
@@ -23,8 +23,7 @@ export function RecentProjects({ projects, opening, onOpen, onRemove }: RecentPr
       <ul className="welcome__recent-list">
         {projects.map(({ path, name, lastOpenedAt, cloudSlug, exists }) => (
           <li key={path} className={`welcome__recent ${exists ? '' : 'welcome__recent--missing'}`.trim()}>
-            <button
-              type="button"
+            <LinkOrButton
               className="welcome__recent-open"
               title={path}
               disabled={!exists || opening !== null}
@@ -40,7 +39,7 @@ export function RecentProjects({ projects, opening, onOpen, onRemove }: RecentPr
                 <span>{path}</span>
               </span>
               <span className="welcome__recent-time">{exists ? recentTimeAgo(lastOpenedAt) : 'Missing'}</span>
-            </button>
+            </LinkOrButton>
             <Button
               className="welcome__recent-remove"
               variant="ghost"

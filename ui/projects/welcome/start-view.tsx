@@ -1,5 +1,5 @@
 import { ArrowLeft, ChevronRight, Cloud, FolderOpen, Plus } from 'lucide-react';
-import { Alert, Button, Icon, type IconComponent, Logo, Spinner } from '../../kit/kit.ts';
+import { Alert, Button, Icon, type IconComponent, LinkOrButton, Logo, Spinner } from '../../kit/kit.ts';
 import { isNodeSound } from '../../workspace/node-check.ts';
 import { AccountRow } from './account-row.tsx';
 import { NodeAlert } from './node-alert.tsx';
@@ -95,8 +95,7 @@ interface ActionCardProps {
 
 function ActionCard({ icon, label, description, isMain, isWorking, disabled, onClick }: ActionCardProps) {
   return (
-    <button
-      type="button"
+    <LinkOrButton
       className={`welcome__card ${isMain ? 'welcome__card--main' : ''}`.trim()}
       disabled={disabled}
       onClick={onClick}
@@ -107,6 +106,6 @@ function ActionCard({ icon, label, description, isMain, isWorking, disabled, onC
         <span>{description}</span>
       </span>
       <Icon icon={ChevronRight} className="welcome__card-arrow" />
-    </button>
+    </LinkOrButton>
   );
 }

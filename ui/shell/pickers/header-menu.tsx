@@ -1,7 +1,7 @@
 import './header-menu.css';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { type ReactNode, type RefObject, useId, useRef } from 'react';
-import { Icon, type IconComponent, Spinner, useDismissal, useFocusReturn } from '../../kit/kit.ts';
+import { Icon, type IconComponent, LinkOrButton, Spinner, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 
 export interface HeaderMenuProps {
   /** The picker's own block. */
@@ -40,9 +40,8 @@ export function HeaderMenu({
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape is heard for all controls inside
     <div ref={root} className={`header-menu ${block}`} onKeyDown={closeOnEscape} onBlur={closeWhenLeft} data-no-drag="">
-      <button
+      <LinkOrButton
         ref={trigger}
-        type="button"
         className={`header-menu__trigger ${block}__trigger`}
         aria-label={`${label}: ${name}`}
         title={name}
@@ -59,7 +58,7 @@ export function HeaderMenu({
         ) : (
           <Icon icon={isOpen ? ChevronUp : ChevronDown} size="small" tone="muted" />
         )}
-      </button>
+      </LinkOrButton>
       {isOpen && (
         <Dropdown key={modifier} id={id} label={label} trigger={trigger} className={dropdownClass(block, modifier)}>
           {children}

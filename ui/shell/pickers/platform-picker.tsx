@@ -2,7 +2,7 @@ import './platform-picker.css';
 import { useState } from 'react';
 import { normalizeCustomElementPrefix } from '../../../common/platforms/custom-element-prefix.ts';
 import type { PlatformSummary } from '../../../common/platforms/platforms.ts';
-import { Badge } from '../../kit/kit.ts';
+import { Badge, LinkOrButton } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { lazily } from '../../store/lazily.tsx';
 import { HeaderMenu, HeaderMenuError, HeaderMenuSection } from './header-menu.tsx';
@@ -113,8 +113,7 @@ function PlatformOption({ platform, isActive, isBusy, onChoose }: PlatformOption
   const { name, initialized, awaitingSetup } = platform;
   const explanation = `Your team's ${name} components are already here. Setting up installs its toolchain so you can build and preview them.`;
   return (
-    <button
-      type="button"
+    <LinkOrButton
       className={`platform-picker__option ${isActive ? 'platform-picker__option--active' : ''}`.trim()}
       aria-current={isActive || undefined}
       disabled={isBusy}
@@ -134,6 +133,6 @@ function PlatformOption({ platform, isActive, isBusy, onChoose }: PlatformOption
           init
         </Badge>
       )}
-    </button>
+    </LinkOrButton>
   );
 }

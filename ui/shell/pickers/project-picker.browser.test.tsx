@@ -12,7 +12,9 @@ const recentProjects = ['northwind', 'aurora', 'gone', 'kite', 'tessera', 'pebbl
 }));
 
 function answerWith(answers: Answers, chosen: string | null = null) {
-  standInDesktop({ getSettings: () => ({ recentProjects }), ...answers }, { selectDirectory: async () => chosen });
+  // Nobody answers a dialog at once.
+  const selectDirectory = () => new Promise((resolve) => setTimeout(() => resolve(chosen), 50));
+  standInDesktop({ getSettings: () => ({ recentProjects }), ...answers }, { selectDirectory });
 }
 
 const trigger = page.getByRole('button', { name: 'Project: northwind' });
@@ -61,7 +63,8 @@ test('a failure shows even when the folder dialog has closed the list, until the
   mountPicker();
   await userEvent.click(trigger);
   await userEvent.click(entry('Open Project...'));
-  await userEvent.click(document.body, { force: true, position: { x: 1000, y: 600 } });
+  // Where the folder dialog gives the focus back to.
+  await expect.element(trigger).toHaveFocus();
   await expect.element(trigger).toBeDisabled();
   reject(new Error('EACCES: permission denied'));
   await expect.element(page.getByRole('alert')).toHaveTextContent('EACCES: permission denied');

@@ -43,6 +43,11 @@ export function ProjectPicker({
     setIsOpen(false);
     onSwitchToWelcome(phase);
   };
+  const chooseFolder = () => {
+    // The folder dialog gives the focus back to what had it, which has to be there still.
+    setIsOpen(false);
+    void choose();
+  };
   const isBusy = opening !== null;
   return (
     <HeaderMenu
@@ -50,7 +55,7 @@ export function ProjectPicker({
       label="Project"
       name={baseName(projectRoot)}
       icon={Folder}
-      // The folder dialog takes the focus, which closes the list; a failure after it still has to show.
+      // A failure still has to show after the folder dialog, which closes the list.
       isOpen={isOpen || error !== null}
       isWorking={isBusy && !isOpen}
       onOpenChange={changeOpen}
@@ -77,7 +82,7 @@ export function ProjectPicker({
         </HeaderMenuSection>
       )}
       <HeaderMenuSection>
-        <ProjectMenuItem icon={FolderOpen} disabled={isBusy} onClick={choose}>
+        <ProjectMenuItem icon={FolderOpen} disabled={isBusy} onClick={chooseFolder}>
           Open Project...
         </ProjectMenuItem>
         <ProjectMenuItem icon={FolderPlus} disabled={isBusy} onClick={leaveFor('naming')}>
