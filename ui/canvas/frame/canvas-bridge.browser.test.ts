@@ -84,16 +84,29 @@ test('a canvas that loads anew is told all that the designer had set', async () 
   expect(await hears('pins')).toEqual(told);
 });
 
+const payload = {
+  tag: 'b',
+  className: '',
+  path: 'b',
+  selector: 'b',
+  declarations: [],
+  ancestors: [],
+  climbed: false,
+};
+
+test('who chooses an element is done typing, and who changes it isn’t', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  onTestFinished(() => field.remove());
+  field.focus();
+  canvas.say({ type: 'inspect', payload, isUpdate: true });
+  await allCame();
+  expect(document.activeElement).toBe(field);
+  canvas.say({ type: 'inspect', payload });
+  await allCame();
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('an element stays inspected when the rest of a large library is listed, and goes with the page', async () => {
-  const payload = {
-    tag: 'b',
-    className: '',
-    path: 'b',
-    selector: 'b',
-    declarations: [],
-    ancestors: [],
-    climbed: false,
-  };
   canvas.say(indexOf([primary], { hasMore: true }));
   canvas.say({ type: 'inspect', payload });
   index();

@@ -7,6 +7,7 @@ import type {
   CanvasSpacingToken,
 } from '../../../common/canvas/protocol.ts';
 import { createStore, type Store } from '../../store/store.ts';
+import { hasOwnUndo } from '../../studio/shortcuts.ts';
 import { watchAnswers } from './answer-watch.ts';
 import {
   A11Y_IDLE,
@@ -94,6 +95,7 @@ export function createCanvasBridge(frame: CanvasFrame) {
     state.set(afterMessage(state.get(), message));
     const { stories, selectedId } = state.get();
     if (message.type === 'undo') undoLast?.();
+    if (message.type === 'inspect' && !message.isUpdate) leaveField();
     if (message.type === 'open-story' && stories?.some(({ id }) => id === message.storyId))
       openStory?.(message.storyId);
     if (message.type === 'status' && message.storyId === selectedId && message.phase === 'ready') {
@@ -234,6 +236,12 @@ export function createCanvasBridge(frame: CanvasFrame) {
       if (wentAway !== null) replace(wentAway === 'again');
     },
   };
+}
+
+/** A click that only chooses an element leaves the focus in the studio, where a field would go on hearing the keys. */
+function leaveField(): void {
+  const { activeElement } = document;
+  if (hasOwnUndo(activeElement)) (activeElement as HTMLElement).blur();
 }
 
 const isSeen = (frame: HTMLIFrameElement | null) =>
