@@ -24,7 +24,7 @@ export const RUNNING: AuditOutcome = { status: 'running' };
 const NOT_RUN: AuditOutcome = { status: 'pending' };
 
 /** For what was true of the component as it was. */
-export const CHANGED_SINCE = 'The component has changed since the last one.';
+export const CHANGED_SINCE = 'The component has changed since the last check.';
 
 const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
   { id: 'css', label: 'CSS Validation', toolName: 'validate_css' },

@@ -251,7 +251,7 @@ test.each<[string, { hasMore: boolean }, CanvasRuntimeMessage[], pageQuery: stri
   expect(now().pageQuery).toBe('one-by-one=');
   canvas.say({ type: 'running-file', importPath: 'src/Loop.stories.tsx' });
   await allCame();
-  vi.advanceTimersByTime(25_000);
+  vi.advanceTimersByTime(12_000);
   expect(now().pageQuery).toMatch(/^without=\d+\+src%2FLoop.stories.tsx$/);
   expect(now()).toMatchObject({ hanging: [], heldBack: null });
   bridge.reload();

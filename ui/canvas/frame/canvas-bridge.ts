@@ -119,7 +119,10 @@ export function createCanvasBridge(frame: CanvasFrame) {
       watch = watchAnswers({
         ask: () => send({ type: 'ping' }),
         isAwaited: () => (isReady(state.get()) || isThere) && !stay.isLeaving() && isSeen(frame.current),
-        isBusy: () => !isReady(state.get()) || isEvaluating || state.get().hasMoreStories || state.get().a11y.running,
+        // One file by itself doesn't take as long as all of them.
+        isBusy: () =>
+          runningFile === null &&
+          (!isReady(state.get()) || isEvaluating || state.get().hasMoreStories || state.get().a11y.running),
         onSilence: (isSilent) => state.set({ isSilent }),
         onLoss: () => replace(true),
       });

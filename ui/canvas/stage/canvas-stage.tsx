@@ -54,6 +54,7 @@ export function CanvasStage(props: CanvasStageProps) {
   const width = useStore(view, (now) => now.width);
   const isBoard = useStore(view, (now) => now.isBoard);
   const isListed = useStore(bridge.state, (now) => isReady(now) && (stories.length > 0 || !now.hasMoreStories));
+  const isSearching = useStore(bridge.state, (now) => now.pageQuery.includes('one-by-one'));
   // A component without stories can't put its own in the place of another's, nor on an empty page.
   const isEmpty = isListed && stories.length === 0 && !isBoard;
   return (
@@ -71,7 +72,14 @@ export function CanvasStage(props: CanvasStageProps) {
         />
       )}
       {url && isListed && <StageSign bridge={bridge} />}
-      {!isListed && <CanvasVeil isServed={url !== null} onReload={restart} onUseStorybook={onUseStorybook} />}
+      {!isListed && (
+        <CanvasVeil
+          isServed={url !== null}
+          isSearching={isSearching}
+          onReload={restart}
+          onUseStorybook={onUseStorybook}
+        />
+      )}
       <div ref={over} className="canvas-stage__over">
         <Issues bridge={bridge} componentName={componentName} stories={stories} />
         {url && <QuickFixLayer frame={frame} stage={over} bridge={bridge} quickFix={quickFix} />}

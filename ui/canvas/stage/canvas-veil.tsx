@@ -11,6 +11,8 @@ const LOOK_MS = 3000;
 interface CanvasVeilProps {
   /** The canvas is served, and its page loads. */
   isServed: boolean;
+  /** The page before stopped answering, and this one looks for the file that did it. */
+  isSearching: boolean;
   onReload: () => void;
   onUseStorybook: () => void;
 }
@@ -19,10 +21,11 @@ interface CanvasVeilProps {
  * Over a canvas that hasn't listed its stories yet. A page that can't load says nothing, so after a while the server's
  * output is shown, which then has the reason.
  */
-export function CanvasVeil({ isServed, onReload, onUseStorybook }: CanvasVeilProps) {
+export function CanvasVeil({ isServed, isSearching, onReload, onUseStorybook }: CanvasVeilProps) {
   const output = useOutputWhenLate(isServed);
+  const loading = isSearching ? 'Finding the story file that stopped the canvas…' : 'Loading stories…';
   return (
-    <Waiting label={isServed ? 'Loading stories…' : 'Starting the canvas…'} isCover>
+    <Waiting label={isServed ? loading : 'Starting the canvas…'} isCover>
       {output && (
         <>
           <p role="status">This takes longer than usual.</p>
