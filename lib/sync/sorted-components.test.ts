@@ -169,7 +169,7 @@ test.each([
 ])('what a teammate has changed of a component meanwhile goes along with it (sent %s)', async (_, isFirst) => {
   const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
   await move(mira, BUTTON, MOVED);
-  await mira.folder.lay({ [`${MOVED}/Button.tsx`]: source('one', '../..') });
+  await mira.folder.lay({ [`${MOVED}/Button.tsx`]: source('one', '../../atoms') });
   await noor.folder.lay({ [`${BUTTON}/Button.tsx`]: source('two'), [`${BUTTON}/noor.css`]: 'noor' });
   if (isFirst) await noor.sync();
   expect(await mira.sync()).toMatchObject({ conflicts: [] });
@@ -177,7 +177,7 @@ test.each([
   await settle(mira, noor);
   for (const copy of [mira, noor]) {
     expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
-    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two', '../..'));
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two', '../../atoms'));
     expect([await copy.folder.files(BUTTON), await copy.folder.text(`${MOVED}/noor.css`)]).toEqual([
       ['index.ts'],
       'noor',

@@ -181,8 +181,8 @@ function changedText(was: Content | undefined, is: Content, there: Content | und
   return applyPatch(there, structuredPatch('', '', was, is, '', '', { context: 1 })) || null;
 }
 
-/** In a folder that lies deeper, a component imports the others by longer paths. */
-const withoutWays = (text: string) => text.replace(/(?<=['"(])(?:\.\.?\/)+/g, './');
+/** From another folder, a component imports the others by other paths, and they may have been moved as well. */
+const withoutWays = (text: string) => text.replace(/(?<=['"(])(?:\.\.\/)+(?:[^'")\s/]+\/)*/g, './');
 const isSameBut = (one: Content | undefined, other: Content | undefined): boolean =>
   typeof one === 'string' && typeof other === 'string'
     ? withoutWays(one) === withoutWays(other)
