@@ -4,18 +4,15 @@
  */
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { FileContent } from '../../common/sync/components.ts';
 import { createBranch, switchBranch, updateBranchFromBase } from '../../lib/branches/branches.ts';
-import { attemptMerge, createChangeRequest, pushMergedUnit } from '../../lib/branches/change-requests.ts';
 import { finishCheckout } from '../../lib/sync/checkout.ts';
-import { openBothVersions } from '../../lib/sync/conflicts.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
 import { syncTokens } from '../../lib/sync/token-sync.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
-import { type MergeLoopOptions, runMergeLoop } from '../../ui/releases/merges/merge-loop.ts';
 import type { freshCopy } from './cloud.ts';
+import { addForEveryone, type Combine, merge } from './merging.ts';
 import type { Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 
@@ -151,13 +148,7 @@ export class AddingDesigner {
 
   async addForEveryone(): Promise<void> {
     if (!this.#ownCopy) return;
-    const opened = await createChangeRequest(await this.#open(), { title: this.#ownCopy });
-    if (opened.ok) {
-      const { id } = opened.changeRequest;
-      // As a teammate does.
-      Object.assign(this.#project.changeRequests.find((request) => request.id === id) ?? {}, { status: 'approved' });
-      await this.#merge(async () => attemptMerge(await this.#open(), id));
-    }
+    await addForEveryone(() => this.#open(), this.#project, this.#ownCopy, this.#combine);
     const back = await switchBranch(await this.#open(), 'main');
     if (!back.ok) throw new Error(`${this.#name} can’t go back: ${back.reason}`);
     this.#ownCopy = null;
@@ -170,44 +161,20 @@ export class AddingDesigner {
   }
 
   #getLatest(): Promise<void> {
-    return this.#merge(async () => {
+    const attempt = async () => {
       const update = await updateBranchFromBase(await this.#open());
       if (!update.ok) throw new Error(`${this.#name} gets nothing: ${update.reason}`);
-      return update.conflicts.length > 0 ? { ok: false, conflicts: update.conflicts } : { ok: true };
-    });
+      return update.conflicts.length > 0 ? { ok: false as const, conflicts: update.conflicts } : { ok: true as const };
+    };
+    return merge(() => this.#open(), attempt, this.#combine);
   }
 
-  async #merge(attempt: MergeLoopOptions['attemptMerge']): Promise<void> {
-    const versionOf = ({ name, platform, ...target }: MergeConflict) => ({
-      name,
-      platform: platform || 'react',
-      version: target.targetVersion,
-      manifest: target.targetManifest,
-      specSha: target.targetSpecSha,
-      isMerge: true,
-    });
-    const { merged, reason } = await runMergeLoop({
-      attemptMerge: attempt,
-      isAgentFree: () => true,
-      openBoth: async (conflict) => {
-        const { files } = await openBothVersions(await this.#open(), versionOf(conflict));
-        return { files, before: {} };
-      },
-      combine: async ({ name }, { files }) => {
-        const both = files.filter(({ changedBy }) => changedBy === 'both');
-        const textOf = (content: FileContent | null) => (typeof content === 'string' ? content : '');
-        const texts = both.map((file) => [
-          `${COMPONENTS}/${name}/${file.name}`,
-          textOf(file.mine) + textOf(file.theirs),
-        ]);
-        await this.folder.lay(Object.fromEntries(texts));
-        return { how: 'finished' };
-      },
-      push: async ({ name, platform, targetVersion: lineageParent, targetManifest }) =>
-        pushMergedUnit(await this.#open(), { name, platform, lineageParent, targetManifest }),
-    });
-    if (!merged) throw new Error(`${this.#name} merges nothing: ${reason}`);
-  }
+  readonly #combine: Combine = async (name, files) => {
+    const both = files.filter(({ changedBy }) => changedBy === 'both');
+    const textOf = (content: FileContent | null) => (typeof content === 'string' ? content : '');
+    const texts = both.map((file) => [`${COMPONENTS}/${name}/${file.name}`, textOf(file.mine) + textOf(file.theirs)]);
+    await this.folder.lay(Object.fromEntries(texts));
+  };
 
   async #open() {
     const copy = await openCopy(this.folder.root, this.#copy.config);

@@ -16,7 +16,7 @@ import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { compareTexts, differenceOf, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
 import { finishCheckout } from '../sync/checkout.ts';
-import { pushRebasedComponent, withLooseTold } from '../sync/conflicts.ts';
+import { meetsMoves, pushRebasedComponent, withLooseTold } from '../sync/conflicts.ts';
 import type { Copy } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
@@ -60,7 +60,12 @@ export function attemptMerge(
       if (request.source === config.branch) await flushBranch(copy);
     }
     const merge = await cloud.mergeChangeRequest(config, id);
-    return merge.ok ? merge : { ...merge, conflicts: await withLooseTold(copy, merge.conflicts) };
+    if (merge.ok) return merge;
+    if (request?.source === config.branch && (await meetsMoves(copy, merge.conflicts))) {
+      await updateBranchFromBase(config, config.branch);
+      await flushBranch(copy);
+    }
+    return { ...merge, conflicts: await withLooseTold(copy, merge.conflicts) };
   });
 }
 

@@ -67,13 +67,16 @@ export const outermost = (prefixes: readonly string[]): string[] =>
 export function findMoved(
   conventions: PlatformConventions,
   units: readonly ComparedUnit[],
+  /** Former places that lead to where nothing is any more. */
+  movedOn: readonly ComponentPlace[] = [],
 ): { from: ComponentPlace; to: ComponentPlace }[] {
   const lacking = units.filter(({ agreed, found }) => [...agreed.keys()].some((key) => !found.has(key)));
-  const gone = lacking.flatMap(({ name: unit, agreed, found }) =>
+  const goneNow = lacking.flatMap(({ name: unit, agreed, found }) =>
     outermost(componentPlaces(conventions, unit, agreed.keys()).filter((prefix) => !holdsBelow(found, prefix))).map(
       (prefix) => ({ unit, prefix, files: new Set(valuesBelow(agreed, prefix)) }),
     ),
   );
+  const gone = [...goneNow, ...movedOn.map((place) => ({ ...place, files: null }))];
   if (gone.length === 0) return [];
   const here = units.flatMap(({ name: unit, agreed, found }) => {
     const before = componentPlaces(conventions, unit, agreed.keys());
@@ -85,7 +88,9 @@ export function findMoved(
     const isSame = (to: ComponentPlace) =>
       folderName(to) === folderName(from) &&
       componentLocation(to.unit).isRecipe === componentLocation(from.unit).isRecipe;
-    const to = here.find((place) => isSame(place) && (place.isNew || place.files.some((sha) => files.has(sha))));
+    const to = here.find(
+      (place) => isSame(place) && (!files || place.isNew || place.files.some((sha) => files.has(sha))),
+    );
     return to ? [{ from, to: { unit: to.unit, prefix: to.prefix } }] : [];
   });
 }
@@ -119,13 +124,19 @@ async function sourceIn(folder: string): Promise<string> {
   return join(folder, own ?? 'index.ts');
 }
 
+/** The modules that may hand on a component: each is all that lies in its folder. */
+export function loneIndexes(keys: readonly string[]): string[] {
+  const isBeside = (key: string, other: string) =>
+    other !== key && other.startsWith(key.slice(0, key.lastIndexOf('/') + 1));
+  return keys.filter((key) => INDEX.test(key) && !keys.some((other) => isBeside(key, other)));
+}
+
 /** The former places among a unit's files, with the way from there to where each component lies now. */
 export function formerPlaces(files: Readonly<Record<string, Content | null>>): Map<string, string> {
-  const found = Object.entries(files).flatMap(([key, text]) => {
-    const way = INDEX.test(key) && typeof text === 'string' ? handedOnTo(text) : null;
-    const prefix = key.slice(0, key.lastIndexOf('/') + 1);
-    const isAlone = !Object.keys(files).some((other) => other !== key && other.startsWith(prefix));
-    return way !== null && isAlone ? [[prefix, way] as const] : [];
+  const found = loneIndexes(Object.keys(files)).flatMap((key) => {
+    const text = files[key];
+    const way = typeof text === 'string' ? handedOnTo(text) : null;
+    return way === null ? [] : [[key.slice(0, key.lastIndexOf('/') + 1), way] as const];
   });
   return new Map(found);
 }

@@ -10,6 +10,7 @@ import { type Library, openLibrary } from '../library/library.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
+import { holdsFormerPlace } from './units/component-moves.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
 import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
@@ -126,6 +127,15 @@ export async function pushRebasedComponent(
   return withUnit({ ...own, summary }, name, undefined, (unit, { merge }) =>
     merge.pushMerged(unit, lineageParent, other),
   );
+}
+
+/** Whether the other branch has moved one of these components. What was changed here can go along once that one is here, too. */
+export async function meetsMoves(copy: Copy, conflicts: readonly MergeConflict[]): Promise<boolean> {
+  for (const [platform, own] of Map.groupBy(conflicts, (conflict) => conflict.platform)) {
+    const { transport } = await platformCopy(copy, platform || (await getActivePlatformContext(copy.projectRoot)).id);
+    for (const { targetManifest } of own) if (await holdsFormerPlace(targetManifest, transport)) return true;
+  }
+  return false;
 }
 
 /** A folder that components share has a name like theirs, and only this copy knows which of the two it is. */

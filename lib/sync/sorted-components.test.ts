@@ -2,6 +2,7 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { addForEveryone } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
@@ -133,6 +134,19 @@ test('a component that is moved from folder to folder, and out again, is moved f
   }
 });
 
+test('a component that is moved twice before anybody has heard of it is where it went last', async () => {
+  const [mira] = await twoCopies();
+  Object.assign(branchOf(project, 'main'), { isProtected: true, requiresReview: true });
+  for (const [from, to] of [
+    ['Button', 'molecules/Button'],
+    ['molecules/Button', 'atoms/Button'],
+  ]) {
+    await move(mira, `${LIBRARY}/components/${from}`, `${LIBRARY}/components/${to}`);
+    expect(await mira.sync()).toMatchObject({ pushed: [] });
+  }
+  expect(await mira.folder.text(`${LIBRARY}/components/Button/index.ts`)).toContain("'../atoms/Button'");
+});
+
 test('a component that is deleted in a folder comes back with a change of it, and of no other', async () => {
   const exported = (...names: string[]) =>
     names.map((name) => `export * from './components/atoms/${name}';\n`).join('');
@@ -226,5 +240,41 @@ test('a component that two have moved to different places lies in one of them', 
   for (const copy of [mira, noor]) {
     expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
     expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two'));
+  }
+});
+
+test.each([
+  ['edited here and moved there', { own: [null, 'two'], main: ['atoms', null] }],
+  ['moved here and edited there', { own: ['atoms', null], main: [null, 'two'] }],
+  ['moved to different places', { own: ['molecules', 'two'], main: ['atoms', null] }],
+] as const)('a component that was %s lies in one place once two branches are merged', async (_, sides) => {
+  for (const from of ['', 'sorted/']) {
+    const before = `${LIBRARY}/components/${from}Button`;
+    const project = cloud.addProject({ slug: `northwind-${from.length}` });
+    const text = { [`${before}/Button.tsx`]: source('one') };
+    const mira = await freshCopy(cloud, project, { ...component(before, 'Button'), ...text });
+    await mira.sync();
+    const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
+    await noor.sync();
+    const open = () => openCopy(noor.folder.root, noor.config);
+    await createBranch(await open(), 'trial');
+    Object.assign(branchOf(project, 'main'), { isProtected: false, requiresReview: false });
+    const work = async (copy: Copy, [folder, label]: readonly [string | null, string | null]) => {
+      const place = folder ? `${LIBRARY}/components/${folder}/Button` : before;
+      if (folder) await move(copy, before, place);
+      if (label) await copy.folder.lay({ [`${place}/Button.tsx`]: source(label) });
+      expect(await copy.sync()).toMatchObject({ conflicts: [] });
+    };
+    await work(mira, sides.main);
+    await work(noor, sides.own);
+    await addForEveryone(open, project, 'Trial', async (name, files) => {
+      throw new Error(`Somebody has to combine ${name}: ${JSON.stringify(files)}`);
+    });
+    await switchBranch(await open(), 'main');
+    await settle(mira, noor);
+    for (const copy of [mira, noor]) {
+      expect(await stories(copy)).toEqual(['atoms/Button/Button.stories.tsx']);
+      expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two'));
+    }
   }
 });

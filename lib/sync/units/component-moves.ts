@@ -6,7 +6,14 @@ import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { type ComponentTransport, fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
-import { type ComponentPlace, findMoved, formerPlaces, handingOn, placeFrom } from '../../library/moved-components.ts';
+import {
+  type ComponentPlace,
+  findMoved,
+  formerPlaces,
+  handingOn,
+  loneIndexes,
+  placeFrom,
+} from '../../library/moved-components.ts';
 import { manifestOf } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
@@ -34,7 +41,17 @@ export async function leaveModules(
       found: new Map(Object.entries(manifestOf(found))),
     };
   });
-  const moves = findMoved(library.conventions, compared);
+  const isThere = ({ unit, prefix }: ComponentPlace) =>
+    units.some(({ name, found }) => name === unit && [...found.keys()].some((key) => key.startsWith(prefix)));
+  // Of one that is moved again before anybody has heard of it, the place between was never shared.
+  const movedOn = units.flatMap(({ name: unit, found }) => {
+    if (isInfrastructureSyncName(unit) || loneIndexes([...found.keys()]).length === 0) return [];
+    return [...formerPlaces(library.files.read(unit))].flatMap(([prefix, way]) => {
+      const place = placeFrom({ unit, prefix }, way);
+      return place && !isThere(place) ? [{ unit, prefix }] : [];
+    });
+  });
+  const moves = findMoved(library.conventions, compared, movedOn);
   if (moves.length > 0) await requireOwnFiles(copy);
   for (const { from, to } of moves) await leaveModule(copy, from, to);
   return new Set(moves.map(({ from }) => from.unit));
@@ -67,6 +84,11 @@ function folderOf({ library }: PlatformCopy, { unit, prefix }: ComponentPlace): 
   return path && dirname(path);
 }
 
+/** Whether a version holds a module that hands on what was moved from there. */
+export async function holdsFormerPlace(manifest: Manifest, transport: ComponentTransport): Promise<boolean> {
+  return formerPlaces({ ...asNull(manifest), ...(await indexesOf(manifest, transport)) }).size > 0;
+}
+
 /** Whether the head has a component again where only a module is left here that hands it on. */
 export function returnsToFormerPlace({ name, head, found }: UnitState, files: UnitFiles): boolean {
   const sent = Object.keys(head?.manifest ?? {});
@@ -80,6 +102,8 @@ export function returnsToFormerPlace({ name, head, found }: UnitState, files: Un
 
 export interface BroughtAlong {
   unit: UnitState;
+  /** What both sides have in common from here on. */
+  known: Manifest;
   /** It has moved here, so that what is here counts in its former place. */
   hasMovedHere: boolean;
   /** Both have changed more than its place. */
@@ -94,10 +118,11 @@ export async function bringAlong(
   copy: PlatformCopy,
   memory: UnitMemory,
   given: UnitState,
-  decided?: 'mine' | 'theirs',
+  { decided, common }: { decided?: 'mine' | 'theirs'; common?: Manifest } = {},
 ): Promise<BroughtAlong> {
   const { name, head, base } = given;
-  const answer: BroughtAlong = { unit: given, hasMovedHere: false, isContested: false };
+  const known = common ?? base?.files ?? {};
+  const answer: BroughtAlong = { unit: given, known, hasMovedHere: false, isContested: false };
   if (!head || !base || isInfrastructureSyncName(name)) return answer;
   const { files } = copy.library;
   const own = files.read(name);
@@ -113,7 +138,8 @@ export async function bringAlong(
     const isOnlyOurs = theirs === former;
     answer.hasMovedHere ||= isOnlyOurs;
     if (decided !== undefined && decided !== (isOnlyOurs ? 'theirs' : 'mine')) continue;
-    const before = await fetchComponentFiles(await lastWhole(given, prefix, copy.transport), copy.transport);
+    const agreed = { name, known, version: base.baseVersion };
+    const before = await fetchComponentFiles(await lastWhole(agreed, prefix, copy.transport), copy.transport);
     const after = isOnlyOurs
       ? await fetchComponentFiles(below(head.manifest, prefix), copy.transport)
       : contentsBelow(files.read(ours.unit), ours.prefix);
@@ -129,12 +155,13 @@ export async function bringAlong(
     // Theirs is known from here on, and what is here comes after it.
     const others = [...here.keys()];
     const isOther = (key: string) => !others.some((prefix) => key.startsWith(prefix));
-    const filesNow = { ...pick(base.files, isOther), ...pick(head.manifest, (key) => !isOther(key)) };
-    memory.agree(name, {
-      ...base,
-      files: filesNow,
-      ...(base.here && { here: { ...filesNow, ...pick(base.here, isOther) } }),
-    });
+    const files = { ...pick(known, isOther), ...pick(head.manifest, (key) => !isOther(key)) };
+    answer.known = files;
+    // Two branches have versions of their own.
+    if (!common) {
+      const own = base.here && { here: { ...files, ...pick(base.here, isOther) } };
+      memory.agree(name, { ...base, files, ...own });
+    }
   }
   answer.unit = await memory.look(name, head);
   return answer;
@@ -191,11 +218,15 @@ const isSameContent = (one: Content | undefined, other: Content | undefined): bo
   one === other || (Buffer.isBuffer(one) && Buffer.isBuffer(other) && one.equals(other));
 
 /** What the component held before it was moved, as both sides knew it. */
-async function lastWhole({ name, base }: UnitState, prefix: string, transport: ComponentTransport): Promise<Manifest> {
-  const agreed = below(base?.files ?? {}, prefix);
+async function lastWhole(
+  { name, known, version: newest }: { name: string; known: Manifest; version: number },
+  prefix: string,
+  transport: ComponentTransport,
+): Promise<Manifest> {
+  const agreed = below(known, prefix);
   if (formerPlaces(await indexesOf(agreed, transport)).size === 0 || Object.keys(agreed).length > 1) return agreed;
   const { history } = await transport.detail(name);
-  const older = history.filter(({ version }) => version < (base?.baseVersion ?? 0));
+  const older = history.filter(({ version }) => version < newest);
   for (const { version } of older.toSorted((one, other) => other.version - one.version)) {
     const manifest = below((await transport.version(name, version)).manifest, prefix);
     if (Object.keys(manifest).length > 1) return manifest;
@@ -203,14 +234,13 @@ async function lastWhole({ name, base }: UnitState, prefix: string, transport: C
   return {};
 }
 
-/** The modules that may hand on a component: each is all that lies in its folder. */
-async function indexesOf(manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> {
-  const keys = Object.keys(manifest);
-  const isAlone = (key: string) =>
-    /(^|\/)index\.\w+$/.test(key) &&
-    !keys.some((other) => other !== key && other.startsWith(key.slice(0, key.lastIndexOf('/') + 1)));
-  return fetchComponentFiles(pick(manifest, isAlone), transport);
-}
+const indexesOf = (manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> => {
+  const indexes = loneIndexes(Object.keys(manifest));
+  return fetchComponentFiles(
+    pick(manifest, (key) => indexes.includes(key)),
+    transport,
+  );
+};
 
 const contentsBelow = (contents: Contents, prefix: string): Record<string, Content> =>
   Object.fromEntries(

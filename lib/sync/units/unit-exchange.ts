@@ -218,7 +218,7 @@ export class UnitExchange {
 
   /** As the function of that name. */
   bringAlong(unit: UnitState, decided?: 'mine' | 'theirs'): Promise<BroughtAlong> {
-    return bringAlong(this.#copy, this.#memory, unit, decided);
+    return bringAlong(this.#copy, this.#memory, unit, { ...(decided && { decided }) });
   }
 
   async #clash(given: UnitState, attempt: number): Promise<void> {

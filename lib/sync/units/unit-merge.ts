@@ -6,6 +6,7 @@ import type { Content } from '../../files/content.ts';
 import { isDependencyUnit } from '../../library/lock-file.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
+import { bringAlong } from './component-moves.ts';
 import { nameAgain, withDeleted } from './deleted-components.ts';
 import { joinUnit, type OtherSide } from './joined-unit.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -35,10 +36,12 @@ export class UnitMerge {
    */
   async openBoth(
     given: UnitState,
-    known: Manifest = given.base?.files ?? {},
+    common: Manifest = given.base?.files ?? {},
     chosen: FileChoice = {},
   ): Promise<ComparedContent[]> {
-    const unit = await this.#asAgreed(given);
+    const { known, ...moved } = await bringAlong(this.#copy, this.#memory, given, { common });
+    if (moved.hasMovedHere && !moved.isContested) return [];
+    const unit = await this.#asAgreed(moved.unit);
     const { library, transport } = this.#copy;
     const { files, specs } = library;
     const { name, found } = unit;
@@ -119,10 +122,14 @@ export class UnitMerge {
   }
 
   /** Gives the files here what the other branch alone has changed. Answers which ones nothing could join. */
-  async #joinHere(unit: UnitState, other: OtherSide): Promise<string[]> {
+  async #joinHere(given: UnitState, { known: common, theirs }: OtherSide): Promise<string[]> {
     const { library, transport } = this.#copy;
     const { files } = library;
-    const { name } = unit;
+    const { name } = given;
+    const head = { version: 0, manifest: theirs, specSha: null };
+    const { known } = await bringAlong(this.#copy, this.#memory, { ...given, head }, { common });
+    const unit = await this.#memory.look(name, undefined);
+    const other = { known, theirs };
     const { version, contested } = await joinUnit(unit, { ...other, prefers: 'ours' }, files, transport);
     const own = files.read(name);
     for (const [key, joined] of Object.entries(version)) {
