@@ -34,8 +34,11 @@ export function groupedComponents(folder: string, files: readonly string[]): Map
 
 /** A folder that tells by its stories alone that it holds a component: its source may bear any name. */
 export function holdsStories(files: readonly string[]): boolean {
-  return files.some((file) => STORIES.test(file) || /^_*stor(ies|y)_*$/i.test(file));
+  return files.some((file) => STORIES.test(file) || isStoryFolder(file));
 }
+
+/** As "stories" and "__stories__". */
+export const isStoryFolder = (name: string) => /^_*stor(ies|y)_*$/i.test(name);
 
 /** The library's Storybook is a package of its own, and has the stories. */
 const hasStoriesElsewhere = (conventions: PlatformConventions) =>

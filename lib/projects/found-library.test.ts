@@ -158,6 +158,19 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     ['button', 'card'],
   ],
   [
+    'stories in folders of their own',
+    {
+      'package.json': REACT,
+      ...laid('src/Button/index.jsx', 'src/Button/__stories__/Button.stories.js', 'src/Button/__stories__/Button.mdx'),
+      ...laid('src/Card/index.jsx', 'src/Card/__stories__/Card.stories.js'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src' },
+      output: { filePattern: 'index.jsx', storyPattern: '__stories__/{ComponentName}.stories.js' },
+    },
+    ['Button', 'Card'],
+  ],
+  [
     'components for Vue',
     {
       'package.json': { dependencies: { vue: '^3.5.0' } },

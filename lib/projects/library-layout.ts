@@ -23,7 +23,7 @@ export type LibraryPlatform = keyof typeof ENDINGS;
 const sourceOf = (platformId: LibraryPlatform) =>
   new RegExp(`^(?!.*\\.(test|spec|snap|stories|story|config|styles?|types|d)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
 const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
-const STYLE = /^(?!stories\/).*\.(css|scss|sass|less)$/;
+const STYLE = /^(?!_*stor(ies|y)_*\/).*\.(css|scss|sass|less)$/;
 
 const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout): PlatformConventions => ({
   paths: { componentDir },

@@ -2,7 +2,7 @@
 import { join, posix } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
-import { holdsStories } from '../components/grouped-components.ts';
+import { holdsStories, isStoryFolder } from '../components/grouped-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn } from './library-layout.ts';
 import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
@@ -88,8 +88,8 @@ function compareRanks(one: number[], other: number[]): number {
   return differences.find((difference) => difference !== 0) ?? 0;
 }
 
-const mayHoldComponents = ({ isDirectory, files }: ComponentEntry) =>
-  !isDirectory || !(files.includes(TRIAL_PAGE) || files.every(isStoryFile));
+const mayHoldComponents = ({ name, isDirectory, files }: ComponentEntry) =>
+  !isDirectory || !(isStoryFolder(name) || files.includes(TRIAL_PAGE) || files.every(isStoryFile));
 
 /** The components in a folder, read in the way that finds most of them. */
 function bestLayout(
@@ -104,7 +104,8 @@ function bestLayout(
   // Parts of components are called in other ways.
   const sorted = [...below.values()]
     .flat()
-    .filter(({ name, isDirectory, files }) => isDirectory && (holdsStories(files) || isShown(name)));
+    .filter((entry) => entry.isDirectory && mayHoldComponents(entry))
+    .filter(({ name, files }) => holdsStories(files) || isShown(name));
   const all = [...entries, ...sorted];
   const names = all.map(({ name }) => name.replace(/\..*/, ''));
   const storybookCwd = posix.relative(root, storybookFor(folder, names, storybooks) ?? root) || undefined;

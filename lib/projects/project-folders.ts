@@ -2,6 +2,7 @@
 import { readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import type { ComponentEntry } from '../components/component-listing.ts';
+import { isStoryFolder } from '../components/grouped-components.ts';
 
 export type ProjectFolders = ReadonlyMap<string, ComponentEntry[]>;
 
@@ -34,7 +35,7 @@ export async function readFolders(projectRoot: string): Promise<ProjectFolders> 
       const own = posix.join(folder, entry.name);
       // Many libraries keep a component's stories one folder further down.
       entry.files = namesIn(own).flatMap((name) =>
-        name === 'stories' ? [name, ...namesIn(posix.join(own, name)).map((story) => `${name}/${story}`)] : name,
+        isStoryFolder(name) ? [name, ...namesIn(posix.join(own, name)).map((story) => `${name}/${story}`)] : name,
       );
     }
   }

@@ -1,6 +1,7 @@
 /** Which story files a project has, and which of its Storybooks shows them. Nothing of the project runs for it. */
 import { join, posix } from 'node:path';
 import { nameWords } from '../../common/components/component-names.ts';
+import { isStoryFolder } from '../components/grouped-components.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
 
@@ -34,7 +35,7 @@ export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
     entries.flatMap(({ name: file, isDirectory }): StoryFile[] => {
       const name = file.replace(STORY, '');
       if (isDirectory || name === file) return [];
-      const isApart = /^_*stor(ies|y)_*$/i.test(posix.basename(folder));
+      const isApart = isStoryFolder(posix.basename(folder));
       const home = isApart ? posix.dirname(folder) : folder;
       const hasSource = [folder, home].some((one) =>
         SOURCE_ENDINGS.some((ending) => holds(folders, one, `${name}.${ending}`)),
