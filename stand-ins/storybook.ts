@@ -39,6 +39,7 @@ await wait(delay);
 while (waitsFor && !existsSync(waitsFor)) await wait(20);
 if (losesPort && !existsSync('lost')) {
   writeFileSync('lost', '');
+  writeFileSync('debug-storybook.log', '');
   createServer().listen(port, '127.0.0.1', () => createServer().listen(port, '127.0.0.1'));
   await new Promise(() => {});
 }

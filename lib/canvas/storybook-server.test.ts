@@ -190,6 +190,7 @@ test('nor does one that is free again by the time Storybook has ended for it', a
   const project = await projectWithStorybook({ react: { port: 6006, losesPort: true } });
   await startStorybook(project.at('platforms'), 'react');
   await movesOnFrom(Number(URL.parse(getStorybookState().address ?? '')?.port));
+  expect(await project.files(LIBRARY)).not.toContain('debug-storybook.log');
 });
 
 async function movesOnFrom(port: number): Promise<void> {

@@ -12,6 +12,7 @@ import { mayMoveStorybook, storybookBaseUrl, storybookPort } from '../../common/
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
+import { rm } from '../files/held-files.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { mayRun } from '../permissions/approved-commands.ts';
@@ -189,6 +190,8 @@ class StorybookServer {
         const wasTaken = new RegExp(`EADDRINUSE.*:${port}\\b`).test(this.#state.logs.join(''));
         const isTaken = mayMove && this.#state.status === 'starting' && wasTaken;
         const next = isTaken ? await freePortAfter(port) : null;
+        // Storybook leaves it in the repository when it fails, and this was no failure.
+        if (isTaken) await rm(join(cwd, 'debug-storybook.log'), { force: true });
         if (this.#child !== child) return;
         if (next !== null) {
           // Someone came first in the seconds that it takes to start.
