@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { AttachedImage } from '../inspiration/attached-images.ts';
 import { Badge, Button, Icon } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import { usePanelInSight } from '../studio/studio-context.ts';
 import type { OpenDoc } from '../workspace/documents.ts';
 import { useFigmaPluginStatus } from './chat/figma-selection.ts';
 import { Attachments, useReferences } from './intake/attachments.tsx';
@@ -146,6 +147,7 @@ IntakePanel.displayName = 'IntakePanel';
 
 function QuestionsStep({ intake }: { intake: Intake }) {
   const { subject, isThinking, questionnaire } = useStore(intake.state, (now) => now);
+  usePanelInSight('agent', questionnaire !== null);
   return (
     <div className="intake__step intake__step--form">
       {isThinking && (

@@ -1,5 +1,6 @@
-import { createContext, useContext } from 'react';
+import { createContext, useContext, useEffect } from 'react';
 import type { StudioSize } from './layout/arrangement.ts';
+import { requestPanel } from './panel-request.ts';
 import type { PanelState, StudioPanelId } from './panels.ts';
 
 /** What the studio hands to everything inside it. */
@@ -26,3 +27,11 @@ export const StudioProvider = createContext<StudioContext | null>(null);
 
 /** Null outside a studio. */
 export const useStudio = (): StudioContext | null => useContext(StudioProvider);
+
+/** Shows a panel in which the designer is waited for, again when a narrower window has folded it away. */
+export function usePanelInSight(id: StudioPanelId, isAwaited: boolean): void {
+  const size = useStudio()?.size;
+  useEffect(() => {
+    if (isAwaited && size) requestPanel(id);
+  }, [id, isAwaited, size]);
+}

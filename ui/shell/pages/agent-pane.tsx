@@ -1,4 +1,3 @@
-import { useEffect } from 'react';
 import {
   agentRun,
   isAsking,
@@ -11,8 +10,7 @@ import {
 import { PlatformJobLog } from '../../jobs/platform-job-log.tsx';
 import { lazily } from '../../store/lazily.tsx';
 import { useStore } from '../../store/store.ts';
-import { requestPanel } from '../../studio/panel-request.ts';
-import { useStudio } from '../../studio/studio-context.ts';
+import { usePanelInSight } from '../../studio/studio-context.ts';
 import { artifact } from '../../workspace/artifact.ts';
 import { platformJob } from '../../workspace/platform-job.ts';
 import { hasAgentSpoken, sendRequest } from '../flows/change-requests.ts';
@@ -29,12 +27,7 @@ const viewPlan = async () => (await import('../../agent/plan-review.tsx')).viewP
 export function AgentPane() {
   const inHand = useStore(artifact, (now) => now.component && now.componentName);
   const isFirst = !useStore(agentRun, hasAgentSpoken) && inHand === null;
-  const waits = useStore(agentRun, isAsking);
-  // A window that gets narrower folds the panel away.
-  const size = useStudio()?.size;
-  useEffect(() => {
-    if (waits && size) requestPanel('agent');
-  }, [waits, size]);
+  usePanelInSight('agent', useStore(agentRun, isAsking));
   return (
     <div className="app__agent-panel" data-tour="chat-pane">
       <AgentChat
