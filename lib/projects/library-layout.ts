@@ -3,6 +3,7 @@ import { NAME_TOKENS, renderNameTemplate } from '../../common/components/compone
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
 import { groupedComponents } from '../components/grouped-components.ts';
+import { STORY } from './project-stories.ts';
 
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
@@ -22,7 +23,6 @@ export type LibraryPlatform = keyof typeof ENDINGS;
 
 const sourceOf = (platformId: LibraryPlatform) =>
   new RegExp(`^(?!.*\\.(test|spec|snap|stories|story|config|styles?|types|d)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
-const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
 const STYLE = /^(?!_*stor(ies|y)_*\/).*\.(css|scss|sass|less)$/;
 
 const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout): PlatformConventions => ({

@@ -5,7 +5,7 @@ import { isStoryFolder } from '../components/grouped-components.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
 
-const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
+export const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
 const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
 const MAIN_FILES = ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs'].map((ending) => `main.${ending}`);
 
