@@ -30,6 +30,15 @@ test('releases are listed without targets, too', async () => {
   await expect(ask('listReleases')).rejects.toThrow('Sign in to Corvalen to use releases.');
 });
 
+test('a version is published in whichever brand, also where the cloud builds only one', async () => {
+  await folder.lay({
+    'corvalen.yml': `cloud: { project: ${project.uuid} }\ntokens: { dir: tokens, brands: [acme, dusk] }\n`,
+  });
+  const release = { version: '1.0.0', brand: 'dusk' };
+  expect(await ask('cutRelease', release)).toMatchObject({ release: { version: '1.0.0' } });
+  await expect(ask('deployRelease', { ...release, targetIds: [] })).rejects.toThrow('Build “dusk” on this machine');
+});
+
 test('the text for those who build with the packages names the released one', async () => {
   const target = { id: 7, kind: 'npm' as const, package_name: '@harbor/react', registry_url: null, platform: '' };
   project.targets = [target, { ...target, id: 8, package_name: '@harbor/next' }];

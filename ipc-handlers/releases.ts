@@ -14,7 +14,7 @@ import { packagingProblem } from '../lib/releases/distribution-steps.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
-import { releaseBrand } from '../lib/sync/released-brand.ts';
+import { releaseBrand, UnsharedBrandError } from '../lib/sync/released-brand.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { inCloudProject } from './in-cloud-project.ts';
 import { serve } from './serve.ts';
@@ -37,7 +37,7 @@ export const registerReleaseHandlers = () =>
     }),
     getReleaseSuggestion: inCloudProject(SIGNED_OUT, ({ config }) => getReleaseSuggestion(config)),
     cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog, brand }) => {
-      if (brand !== undefined) await releaseBrand(projectRoot, config, brand);
+      if (brand !== undefined) await releaseBrand(projectRoot, config, brand).catch(unlessBuiltHere);
       const shared = () => openCopy(projectRoot, { ...config, branch: DEFAULT_BRANCH });
       await inSyncTurn(async () => sendWholeAgain(await shared()))();
       const { manifest: _, ...release } = await cutRelease(config, { version, name, changelog });
@@ -53,3 +53,8 @@ export const registerReleaseHandlers = () =>
     }),
     listDeployments: inCloudProject(SIGNED_OUT, ({ config }) => listDeployments(config)),
   });
+
+/** A version holds all brands, and can't be built here before it is published. */
+function unlessBuiltHere(error: unknown): void {
+  if (!(error instanceof UnsharedBrandError)) throw error;
+}

@@ -18,6 +18,9 @@ import { isExcluded } from './snapshot/snapshot-rules.ts';
 
 const MAX_ATTEMPTS = 4;
 
+/** Packages in this brand are only built here. */
+export class UnsharedBrandError extends Error {}
+
 /** Has the cloud build in this brand from now on. Fails where it would build in another one. */
 export async function releaseBrand(projectRoot: string, config: TransportConfig, brand: string): Promise<void> {
   const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);
@@ -27,7 +30,7 @@ export async function releaseBrand(projectRoot: string, config: TransportConfig,
   if (path.split('/').some((folder) => isExcluded(folder, true))) {
     const { preferredBrand } = tokenLayout;
     if (brand === preferredBrand) return;
-    throw new Error(
+    throw new UnsharedBrandError(
       `The cloud builds this project in the brand “${preferredBrand}”, since the choice of another one stays on this computer. Build “${brand}” on this machine.`,
     );
   }
