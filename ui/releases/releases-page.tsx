@@ -7,6 +7,7 @@ import { useStore } from '../store/store.ts';
 import { AtAGlance } from './glance/at-a-glance.tsx';
 import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
+import { SignInFirst } from './header/sign-in-again.tsx';
 import { NotInCloud } from './not-in-cloud.tsx';
 import { loadReleases } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
@@ -27,8 +28,11 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
     if (projectKey !== null) void loadPreviewSite();
   }, [projectKey]);
   useNews();
-  const isInNoCloud = useStore(backgroundSync, (now) => now.obstacle === 'not-in-cloud');
-  if (isInNoCloud) return <NotInCloud projectName={projectName} disabled={projectKey === null || busy} />;
+  const obstacle = useStore(backgroundSync, (now) => now.obstacle);
+  const knowsBranches = useStore(branches, (now) => now.all !== null);
+  if (obstacle === 'not-in-cloud')
+    return <NotInCloud projectName={projectName} disabled={projectKey === null || busy} />;
+  if (obstacle === 'session-ended' && !knowsBranches) return <SignInFirst />;
   return (
     <div className="releases-page">
       <div className="releases-page__content">

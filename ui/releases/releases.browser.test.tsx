@@ -3,10 +3,12 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { DistributionTarget, Release } from '../../common/releases/releases.ts';
 import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
+import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { backgroundSync } from '../cloud/background-sync.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { platforms } from '../workspace/platforms.ts';
 import { NOTHING_PUBLISHED, published } from './published/published-releases.ts';
 import { ReleasesPage } from './releases-page.tsx';
 
@@ -165,6 +167,34 @@ test('a project that is in no cloud has one way on, which the page leaves as soo
   vi.spyOn(window, 'open').mockReturnValue(null);
   await button('Share preview site').click();
   await expect.element(button('Publish a version')).toBeVisible();
+});
+
+test('without a library there is nothing to share yet, and the page says where to begin', async () => {
+  onTestFinished(() => {
+    backgroundSync.set({ obstacle: null, error: null });
+    platforms.set({ all: [] });
+  });
+  const react = { id: 'react', name: 'React', framework: 'react', awaitingSetup: false, customElementPrefix: null };
+  platforms.set({ active: 'react', all: [{ ...react, initialized: false }] });
+  backgroundSync.set({ obstacle: 'not-in-cloud', error: 'This project is not in the cloud yet.' });
+  show();
+  await expect.element(page.getByText(/Set one up first, on the Components page/)).toBeVisible();
+  await expect.element(button('Share preview site')).toBeDisabled();
+  platforms.set({ all: [{ ...react, initialized: true }] });
+  await expect.element(button('Share preview site')).toBeEnabled();
+});
+
+test('where a session has ended before anything was shown, signing in is the one way on', async () => {
+  onTestFinished(() => backgroundSync.set({ obstacle: null, error: null }));
+  answers.listBranches = () => {
+    throw new Error('Your session has ended.');
+  };
+  branches.set({ all: null });
+  backgroundSync.set({ obstacle: 'session-ended', error: 'Your session has ended.' });
+  show();
+  await expect.element(button('Sign in again')).toBeVisible();
+  expect(page.getByRole('button').elements()).toHaveLength(1);
+  expect(await accessibilityFaults()).toEqual([]);
 });
 
 test('what looks like older files of git’s can be sent as the designer’s own, and an ended session be renewed', async () => {

@@ -1,10 +1,7 @@
-import { signInToCorvalen } from '../../account/sign-in.ts';
-import { SignInButton } from '../../account/sign-in-button.tsx';
-import { backgroundSync, checkNow } from '../../cloud/background-sync.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Alert } from '../../kit/kit.ts';
-import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
-import { refreshSettings } from '../../workspace/settings.ts';
+import { SignInAgain } from './sign-in-again.tsx';
 
 /** What only the designer can clear out of the sync's way, and how. */
 export function SyncHindrance() {
@@ -15,29 +12,6 @@ export function SyncHindrance() {
   return (
     <Alert variant="warning" announce={false}>
       {error}
-    </Alert>
-  );
-}
-
-function SignInAgain({ reason }: { reason: string }) {
-  const { isBusy, error, attempt } = useAttempt();
-  const signIn = () =>
-    attempt(async () => {
-      await signInToCorvalen();
-      await refreshSettings();
-      await checkNow();
-    });
-  return (
-    <Alert
-      variant="warning"
-      announce={false}
-      action={
-        <SignInButton size="small" isWaiting={isBusy} onSignIn={signIn}>
-          Sign in again
-        </SignInButton>
-      }
-    >
-      {error ?? reason}
     </Alert>
   );
 }
