@@ -23,7 +23,7 @@ import { projectDocuments } from './kinds/project-documents.ts';
 import { renewLock } from './lock-file.ts';
 import { ReplacedFiles } from './replaced-files.ts';
 import { type UnitFiles, unitFiles } from './unit-files.ts';
-import type { WrittenFolder } from './unit-place.ts';
+import type { WrittenFolder } from './unit-landing.ts';
 import { LeftOutError } from './unit-place.ts';
 import { fileSpecs, type SpecFiles } from './unit-specs.ts';
 

@@ -4,20 +4,22 @@ import type { Content } from '../files/content.ts';
 import { isBelow, isWithin } from '../files/portable-path.ts';
 import type { FolderRules } from './ignored-files.ts';
 import type { Reading } from './unit-content.ts';
-import type { WrittenFolder } from './unit-place.ts';
 import {
-  type IsModule,
   keepUnit,
-  keysInUse,
   type Landing,
   type LandingOptions,
   landUnit,
+  removeUnit,
+  requireWritable,
+  type WrittenFolder,
+} from './unit-landing.ts';
+import {
+  type IsModule,
+  keysInUse,
   type MergedSides,
   nowhere,
   readContents,
   readUnit,
-  removeUnit,
-  requireWritable,
   travellingContent,
   type UnitPlace,
 } from './unit-place.ts';

@@ -14,3 +14,8 @@ export function foldersBetween(folder: string, inner: string): string[] {
   const segments = relative(folder, inner).split(sep);
   return segments.map((_, index) => join(folder, ...segments.slice(0, index + 1)));
 }
+
+/** What the disks of macOS and Windows take for one name. */
+export function spelling(name: string): string {
+  return name.normalize('NFC').toLowerCase();
+}

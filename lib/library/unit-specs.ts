@@ -17,7 +17,7 @@ import { inTurn } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { contentOf, type FileReading, readingOf, readingOfContent } from './unit-content.ts';
-import type { WrittenFolder } from './unit-place.ts';
+import type { WrittenFolder } from './unit-landing.ts';
 
 export interface FoundSpec extends FileReading {
   /** In the folder of the specs, with "/". */

@@ -6,7 +6,7 @@ import type { CopyProgress } from '../../common/sync/branches.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import { ReplacedFiles } from '../library/replaced-files.ts';
-import type { WrittenFolder } from '../library/unit-place.ts';
+import type { WrittenFolder } from '../library/unit-landing.ts';
 import { makeProjectGuard } from './state/project-guard.ts';
 import { sparingVisited } from './state/visited-branches.ts';
 import { openSyncIndex, type SyncIndex } from './sync-state.ts';

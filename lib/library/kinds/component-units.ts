@@ -10,8 +10,8 @@ import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
 import type { FolderRules } from '../ignored-files.ts';
 import { entriesOf } from '../unit-content.ts';
 import type { UnitKind } from '../unit-files.ts';
-import { manifestKeyPath } from '../unit-paths.ts';
-import { LeftOutError, spelling } from '../unit-place.ts';
+import { manifestKeyPath, spelling } from '../unit-paths.ts';
+import { LeftOutError } from '../unit-place.ts';
 
 export interface ComponentFolders {
   componentsDir: string;
