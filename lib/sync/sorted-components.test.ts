@@ -218,6 +218,19 @@ test.each([
   }
 });
 
+test('a component that is moved back while a teammate edits it in between is whole where it began', async () => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  await move(mira, BUTTON, MOVED);
+  await settle(mira, noor);
+  await noor.folder.lay({ [`${MOVED}/Button.tsx`]: source('two') });
+  await move(mira, MOVED, BUTTON);
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['Button/Button.stories.tsx', 'atoms/Badge/Badge.stories.tsx']);
+    expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe(source('two'));
+  }
+});
+
 test('a component that an older studio puts back into its former place is changed where it is', async () => {
   const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
   const before = readUnit(project, 'Button') ?? {};

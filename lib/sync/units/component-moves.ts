@@ -19,7 +19,7 @@ import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import type { UnitState } from './unit-decision.ts';
+import type { Head, UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
 
 type Contents = Readonly<Record<string, Content>>;
@@ -89,15 +89,22 @@ export async function holdsFormerPlace(manifest: Manifest, transport: ComponentT
   return formerPlaces({ ...asNull(manifest), ...(await indexesOf(manifest, transport)) }).size > 0;
 }
 
-/** Whether the head has a component again where only a module is left here that hands it on. */
-export function returnsToFormerPlace({ name, head, found }: UnitState, files: UnitFiles): boolean {
-  const sent = Object.keys(head?.manifest ?? {});
-  const isFormer = (key: string) => {
-    const prefix = key.slice(0, key.lastIndexOf('/') + 1);
-    const countIn = (keys: Iterable<string>) => [...keys].filter((other) => other.startsWith(prefix)).length;
-    return /(^|\/)index\.\w+$/.test(key) && countIn(found.keys()) === 1 && countIn(sent) > 1;
-  };
-  return [...found.keys()].some(isFormer) && formerPlaces(files.read(name)).size > 0;
+/**
+ * Whether the head has a component again where only a module is left here that hands it on, and still has it in its new place,
+ * too. Otherwise it was moved back.
+ */
+export function returnsToFormerPlace(
+  { name, head, found }: UnitState,
+  files: UnitFiles,
+  heads: ReadonlyMap<string, Head>,
+): boolean {
+  const isMore = (manifest: Manifest = {}, prefix = '') => Object.keys(below(manifest, prefix)).length > 1;
+  const prefixOf = (key: string) => key.slice(0, key.lastIndexOf('/') + 1);
+  if (!loneIndexes([...found.keys()]).some((key) => isMore(head?.manifest, prefixOf(key)))) return false;
+  return [...formerPlaces(files.read(name))].some(([prefix, way]) => {
+    const now = isMore(head?.manifest, prefix) ? whereNow(files, { unit: name, prefix }, way) : null;
+    return now !== null && isMore(heads.get(now.unit)?.manifest, now.prefix);
+  });
 }
 
 export interface BroughtAlong {

@@ -89,6 +89,7 @@ interface DueUnit {
 class UnitPass {
   readonly #copy: PlatformCopy;
   readonly #result = emptyResult();
+  #heads: ReadonlyMap<string, Head> = new Map();
   /** The cloud has failed over one unit. The next one tells whether that was the unit's fault. */
   #hasCloudFailed = false;
   readonly #memory: UnitMemory;
@@ -102,7 +103,7 @@ class UnitPass {
   }
 
   async run({ components, unreadable, elsewhere = new Map() }: FittingListing): Promise<ComponentSyncResult> {
-    const heads = new Map(components.map((head) => [head.name, head]));
+    this.#heads = new Map(components.map((head) => [head.name, head]));
     const left = new Set(unreadable);
     try {
       if (this.#memory.notes().some(([, { landing }]) => landing)) await requireOwnFiles(this.#copy);
@@ -129,7 +130,7 @@ class UnitPass {
       // It says where all others belong.
       if (!left.has(PLATFORM_FILE_UNIT)) {
         const isHere = this.#copy.library.files.look(PLATFORM_FILE_UNIT).size > 0;
-        await this.#bringInStep(isHere ? [PLATFORM_FILE_UNIT] : [], heads, (name) => name === PLATFORM_FILE_UNIT);
+        await this.#bringInStep(isHere ? [PLATFORM_FILE_UNIT] : [], (name) => name === PLATFORM_FILE_UNIT);
         left.add(PLATFORM_FILE_UNIT);
         if (this.#result.pulled.length > 0) this.#copy.library = await this.#copy.reopen();
       }
@@ -137,18 +138,15 @@ class UnitPass {
       const listed = library.files.list();
       const here = await withoutCarried(listed, library);
       if (here !== listed) for (const name of listed) if (!here.includes(name)) left.add(name);
-      await this.#bringInStep(here, heads, (name) => !left.has(name));
+      await this.#bringInStep(here, (name) => !left.has(name));
     } finally {
       this.#memory.save();
     }
     return this.#result;
   }
 
-  async #bringInStep(
-    here: readonly string[],
-    heads: ReadonlyMap<string, Head>,
-    isMeant: (name: string) => boolean,
-  ): Promise<void> {
+  async #bringInStep(here: readonly string[], isMeant: (name: string) => boolean): Promise<void> {
+    const heads = this.#heads;
     const listed = new Set(here);
     const meant = [...new Set([...here, ...heads.keys()])].filter(isMeant);
     // What the library says of its components comes once they are there, and the lock file follows from the packages.
@@ -212,7 +210,7 @@ class UnitPass {
     const pushed = this.#memory.noteOf(name)?.pushed;
     const isMoved = head && head.version !== (base?.baseVersion ?? 0);
     // Studios up to 0.1.0 let their users overrule a move: they have changed what is elsewhere by now.
-    if (isMoved && returnsToFormerPlace(unit, this.#copy.library.files)) return 'clash';
+    if (isMoved && returnsToFormerPlace(unit, this.#copy.library.files, this.#heads)) return 'clash';
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
