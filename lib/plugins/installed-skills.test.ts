@@ -75,22 +75,28 @@ test('the agent gets the skills that are switched on, as the files were when the
 
 test('an archive replaces the skill of its id, and no other one', async () => {
   const home = await freshHome({ '.loom-desk/settings.json': { skillsEnabled: { voice: true } } });
-  const install = async (name: string, files: Record<string, string>, consent?: string) =>
-    installSkillFromZip(await zipOf(home.at(name), files), consent);
-  const kind = (text: string) => ({ 'SKILL.md': `---\ndescription: Speak kindly\n---\n${text}` });
-  await install('voice.zip', { ...kind('One'), 'old.md': '' });
-  expect(await install('voice.zip', kind('Two'))).toMatchObject({
+  const install = async (name: string, files: Record<string, string>) =>
+    installSkillFromZip(await zipOf(home.at(name), files));
+  const headed = (head: string, text: string) => ({ 'SKILL.md': `---\n${head}\n---\n${text}` });
+  await install('voice.zip', { ...headed('description: Speak kindly', 'One'), 'old.md': '' });
+  expect(
+    await install('any.zip', { 'voice/SKILL.md': headed('description: Speak kindly', 'Two')['SKILL.md'] }),
+  ).toEqual({
     installed: { id: 'voice', name: 'voice' },
-    skills: [{ enabled: true, description: 'Speak kindly' }],
+    skills: [expect.objectContaining({ enabled: true, description: 'Speak kindly' })],
   });
   expect(await home.files('.loom-desk/skills')).toEqual(['voice/.installed', 'voice/SKILL.md']);
+
+  await install('tone.zip', headed('version: "1.9"', 'Calm'));
+  expect(await install('tone.zip', headed('version: "1.10"', 'Calmer'))).toHaveProperty('installed');
+  expect(await install('tone.zip', headed('version: "1.9"', 'Calm'))).toHaveProperty('consent');
 
   const named = (name: string) => ({ 'SKILL.md': `---\nname: ${name}\n---\nText` });
   await install('a.zip', named('声'));
   await install('a.zip', named('声'));
   await expect(install('b.zip', named('Голос'))).rejects.toThrow('"Голос" would replace the skill "声". Give it an id');
   await expect(install('none.zip', { 'readme.md': '' })).rejects.toThrow('Zip does not contain a valid SKILL.md');
-  expect((await listSkills()).map(({ name }) => name)).toEqual(['声', 'voice']);
+  expect((await listSkills()).map(({ name }) => name)).toEqual(['声', 'tone', 'voice']);
 });
 
 test.each([

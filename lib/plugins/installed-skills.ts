@@ -12,6 +12,7 @@ import { isFolder } from '../files/folders.ts';
 import { userFolder } from '../settings/settings-store.ts';
 import { type Installable, installArchive, recoverInstalls, Unasked } from './archive-install.ts';
 import { readFlags, setFlag } from './extension-flags.ts';
+import { isNewer } from './extension-version.ts';
 import { NAMELESS, readSkill, type Skill } from './skill-file.ts';
 import { contentsOf, isAsInstalled, noteContents } from './skill-origin.ts';
 
@@ -108,8 +109,8 @@ export async function installSkillFromZip(
   }
 }
 
-/** Nobody signs a skill: what says the same of itself is taken for the same. */
-const isUpdate = async (by: Skill, { description }: Skill, earlier: string) =>
-  by.description === description && (await isAsInstalled(earlier));
+/** Nobody signs a skill: what calls itself a later version, or says the same of itself, is taken for the same one. */
+const isUpdate = async (by: Skill, { description, version }: Skill, earlier: string) =>
+  (isNewer(by.version, version) || by.description === description) && (await isAsInstalled(earlier));
 
 const identityOf = ({ name, version }: Skill) => ({ name, ...(version !== undefined && { version }) });

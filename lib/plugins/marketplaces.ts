@@ -1,6 +1,5 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { coerce, gt } from 'semver';
 import type { Settings } from '../../common/account/settings.ts';
 import type {
   MarketplaceConfigKey,
@@ -17,6 +16,7 @@ import type { HttpClient } from '../account/control-plane.ts';
 import { readUpTo } from '../files/limited-body.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 import { inTemporaryFolder, isPlainName } from './archive-install.ts';
+import { isNewer } from './extension-version.ts';
 import { installPluginFromZip } from './plugin-install.ts';
 import { findPlugin } from './plugin-registry.ts';
 import { MAX_ARCHIVE_BYTES } from './secure-archive.ts';
@@ -127,13 +127,6 @@ function pluginOf(entry: unknown, sourceUrl: string): MarketplacePlugin[] {
       ...(isNewer(filledText(entry.version), installed?.version) && { isUpdate: true }),
     },
   ];
-}
-
-/** Authors may call their versions anything; of those that can't be compared, the catalogue's counts as the newer one. */
-function isNewer(offered: string | null, installed: string | undefined): boolean {
-  if (!offered || !installed || offered === installed) return false;
-  const [there, here] = [offered, installed].map((version) => coerce(version, { includePrerelease: true }));
-  return !there || !here || gt(there, here);
 }
 
 function configKeyOf(entry: unknown): MarketplaceConfigKey[] {
