@@ -137,7 +137,7 @@ function cycles(kind: string, graph: Map<string, string[]>): string[] {
   return found;
 }
 
-export function readSources(root: string): Source[] {
+function readSources(root: string): Source[] {
   const rooms = [...Object.keys(MAY_IMPORT), 'lib', 'ui', ...FREE].filter((name) => !name.includes('/'));
   return rooms.flatMap((name) => {
     let files: string[];

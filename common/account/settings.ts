@@ -6,7 +6,7 @@ export type CorvalenHostedModel = (typeof CORVALEN_HOSTED_MODELS)[number];
 export const CORVALEN_HOSTED_MODEL: CorvalenHostedModel = 'advanced';
 
 /** The providers of AI that are built in. Whatever differs between them is kept by this key, as for platforms. */
-export const AI_PROVIDER_IDS = ['corvalen', 'anthropic', 'openai'] as const;
+const AI_PROVIDER_IDS = ['corvalen', 'anthropic', 'openai'] as const;
 export type AIProviderId = (typeof AI_PROVIDER_IDS)[number];
 /** Where the settings name none. */
 export const DEFAULT_AI_PROVIDER: AIProviderId = 'anthropic';

@@ -18,7 +18,6 @@ interface FigmaReply {
 const target = record({ url: optional(text), nodeId: optional(text) });
 export type Target = Shaped<typeof target>;
 const codeConnection = record({ nodeId: text, componentPath: text, componentName: text });
-export type CodeConnection = Shaped<typeof codeConnection>;
 const ofUrl = record({ url: text });
 const onlyNode = ({ nodeId }: Target) => ({ nodeId });
 const noBody = () => undefined;

@@ -16,7 +16,7 @@ export interface JsonQuestion {
 /** How a request goes out. Tests bring their own to look at what would reach a public host. */
 export type HttpRequest = (address: URL, options: RequestOptions) => ClientRequest;
 
-export const httpRequest: HttpRequest = (address, options) =>
+const httpRequest: HttpRequest = (address, options) =>
   (address.protocol === 'https:' ? https : http).request(address, options);
 
 /** Sends a question. A header of its own replaces the usual one. */

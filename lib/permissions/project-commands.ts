@@ -80,7 +80,7 @@ export function platformCommands(
 }
 
 /** Lines for the system's shell, run after each write of a component. */
-export function postWriteLines(conventions: PlatformConventions): string[] {
+function postWriteLines(conventions: PlatformConventions): string[] {
   const declared = [conventionValue(conventions, 'hooks', 'postWrite')].flat();
   return declared.filter((line): line is string => typeof line === 'string' && line.trim() !== '');
 }

@@ -37,7 +37,7 @@ export interface Upload {
 }
 
 /** As a cut network does. */
-export const CUT: Answer = { status: 0 };
+const CUT: Answer = { status: 0 };
 /** The network is cut before the request arrives. */
 export const cutBefore: Hindrance = () => CUT;
 /** The server has done what it was asked for, and nobody hears of it. */

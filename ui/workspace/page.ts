@@ -10,7 +10,7 @@ export const page = createStore<{
   settingsSection: string | null;
 }>({ id: pageOfAddress(globalThis.location?.search ?? ''), settingsSection: null });
 
-export function pageOfAddress(search: string): PageId {
+function pageOfAddress(search: string): PageId {
   const named = new URLSearchParams(search).get('page');
   return PAGE_IDS.find((id) => id === named) ?? 'components';
 }

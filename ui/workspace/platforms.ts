@@ -133,7 +133,7 @@ export async function changePlatform(id: string): Promise<void> {
   }
 }
 
-export function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
+function fromPlatformList({ active, platforms: all, enabled = [active] }: PlatformList) {
   return { active, all, enabled: all.filter(({ id }) => enabled.includes(id)) };
 }
 

@@ -143,7 +143,7 @@ async function takeTwinsAway(repository: Repository, entry: string): Promise<Map
 }
 
 /** The new files among the changes, which git keeps in a commit of their own. */
-export async function createdFiles(
+async function createdFiles(
   repository: Repository,
   entry: string,
 ): Promise<{ path: string; mode: string; blob: string }[]> {

@@ -52,7 +52,7 @@ function parseHeader(header: string): Omit<WorkTree, 'changes'> {
   };
 }
 
-export function parseChanges(entries: string[]): Change[] {
+function parseChanges(entries: string[]): Change[] {
   const changes: Change[] = [];
   for (let index = 0; index < entries.length; index++) {
     const entry = entries[index] as string;

@@ -11,7 +11,7 @@ const STUDIO_HOST = 'corvalen.localhost';
  * Any page on the web can put the canvas into a frame and would learn of the library's stories and files. So it only
  * speaks with the studio, and with pages that this machine serves itself.
  */
-export function studioOrigin(): string | null {
+function studioOrigin(): string | null {
   const [origin] = location.ancestorOrigins;
   if (window.parent === window || !origin || !URL.canParse(origin)) return null;
   const { hostname } = new URL(origin);

@@ -21,7 +21,7 @@ export function RunFigures() {
   );
 }
 
-export function figuresOf(events: readonly AgentEvent[]): string {
+function figuresOf(events: readonly AgentEvent[]): string {
   const answers = events.filter((event) => event.type === 'usage' || event.type === 'usage_unavailable');
   const last = answers.at(-1);
   if (!last) return '';

@@ -42,7 +42,7 @@ const Part = memo(function Part({ text }: { text: string }) {
 });
 
 /** The text in parts that Markdown reads by themselves: cut before a paragraph, never inside a list or a block of code. */
-export function splitAnswer(text: string): string[] {
+function splitAnswer(text: string): string[] {
   const parts = [''];
   let isCode = false;
   let isNew = false;

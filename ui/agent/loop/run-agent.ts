@@ -54,7 +54,7 @@ export interface Surroundings {
   sleep(seconds: number, signal?: AbortSignal): Promise<void>;
 }
 
-export const APPLICATION: Surroundings = { services: toolServices, now: Date.now, sleep: abortableSleep };
+const APPLICATION: Surroundings = { services: toolServices, now: Date.now, sleep: abortableSleep };
 
 const MAX_AGENT_TURNS = 250;
 

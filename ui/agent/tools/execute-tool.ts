@@ -6,7 +6,7 @@ import { failedOutcome, refused, type ToolOutcome } from './tool.ts';
 import type { ToolCallbacks } from './tool-callbacks.ts';
 
 /** No built-in tool has this in its name; every tool of a plugin does. */
-export const PLUGIN_SEPARATOR = '__';
+const PLUGIN_SEPARATOR = '__';
 
 /**
  * Carries out one call of the model. What goes wrong is part of the outcome, but for the few tools that leave the

@@ -55,7 +55,7 @@ function uniqueName(name: string, existing: readonly string[]): string {
   return unique;
 }
 
-export const LONGEST_BRANCH_NAME = 100;
+const LONGEST_BRANCH_NAME = 100;
 
 /** What stays of a typed name. */
 export const branchNameAsTyped = (typed: string): string =>

@@ -104,7 +104,7 @@ export const A11Y_IDLE: CanvasA11yState = {
   files: [],
   isOld: false,
 };
-export const NO_PLAY = { running: false, error: null };
+const NO_PLAY = { running: false, error: null };
 
 /** What is forgotten when the canvas goes away. The rest is told to the next one. */
 export const NO_CANVAS = {
