@@ -29,7 +29,7 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
     findLibrary: inProject((projectRoot, { id, componentsFolder }) => findLibrary(projectRoot, id, componentsFolder)),
     adoptLibrary: changingProject((projectRoot, { id, componentsFolder }) => {
       const adopted = adoptLibrary(projectRoot, id, componentsFolder);
-      // One that runs shows the library from before.
+      // A Storybook that runs already would go on showing the former library.
       void adopted.then(
         () => stopStorybook().then(startStorybookForActiveProject),
         () => {},

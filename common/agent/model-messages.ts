@@ -6,7 +6,7 @@
 export interface ModelMessage {
   role: 'user' | 'assistant';
   content: string | ContentBlock[];
-  /** Of an answer. */
+  /** Only the model's own messages have them. */
   makersFields?: MakersFields;
 }
 

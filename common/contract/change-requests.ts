@@ -43,7 +43,7 @@ const rebasedUnit = record({
   /** The other branch's version that was merged. */
   lineageParent: number,
   summary: optional(text),
-  /** The conflict's. Empty for the history from before platforms had names, as is none. */
+  /** The conflict's. Empty or left out for the history from before platforms had names. */
   platform: optional(platform),
   /** Refused when the files on disk belong to another one. */
   branch: optional(filled),

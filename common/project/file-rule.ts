@@ -45,7 +45,7 @@ export interface OpenPlaces {
   sources: readonly string[];
   /** Specs and tokens. */
   documents: readonly string[];
-  /** What a library's pages get as it is. */
+  /** Pictures, fonts and the like: a library's pages get them as they are. */
   assets: readonly string[];
 }
 

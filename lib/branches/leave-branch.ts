@@ -27,7 +27,7 @@ export async function leave(
   record: BranchRecord | undefined,
   { leavesUnsent = false } = {},
 ): Promise<{ ok: true; isGone: boolean } | Refusal> {
-  // It takes nothing any more. What only this disk has is kept.
+  // A branch that was added or closed takes no changes. What only this disk has is kept.
   if (record && record.status !== 'open') return { ok: true, isGone: false };
   if (record && isVisited(copy)) {
     const unsent = leavesUnsent ? [] : await unsentNames(copy);

@@ -77,7 +77,7 @@ async function run(
 }
 
 async function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
-  // Also what only looks may note something, and git takes an object that is there for whole.
+  // Commands that only look may write, too. Where a power cut has left an object empty, git would still take it for whole.
   const env = ACTING.includes(name) ? repository.env : await onlyLooking(repository);
   return writingOut({ folder: repository.folder, env });
 }

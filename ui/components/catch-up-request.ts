@@ -33,7 +33,7 @@ function changesSince({ metadata, spec }: RenderingSource): SpecChange[] | null 
   const now = contractOf(spec);
   if (!isRecord(contract) || !now) return null;
   const places = specChanges(withoutDescriptions(contract), withoutDescriptions(now)).map(({ place }) => place);
-  // What is new is described all the same.
+  // Other descriptions alone are no change, but what has changed is told with its own.
   const changes = specChanges(contract, now).filter(({ place }) => places.includes(place));
   return changes.length > 0 ? changes : null;
 }

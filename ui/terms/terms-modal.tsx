@@ -31,7 +31,7 @@ export function TermsModal({ onAccept, onClose }: TermsModalProps) {
         aria-label="Terms of Service"
         tabIndex={-1}
         ref={dialog}
-        // It has the focus as long as it stands.
+        // The dialog keeps the focus for as long as it is open.
         onKeyDown={({ key }) => {
           if (key === 'Escape') onClose?.();
         }}

@@ -15,7 +15,7 @@ export interface RunManner {
    * history show that.
    */
   words?: string | undefined;
-  /** What the request goes by, by component. The model gets to know them. */
+  /** The specs that the request goes by, by component. The model is told what they say. */
   specs?: Readonly<Record<string, string>> | undefined;
   /** Leaves on the screen what is there, whatever else it writes. */
   isQuiet?: boolean | undefined;

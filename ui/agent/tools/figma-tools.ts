@@ -9,7 +9,7 @@ import { listOf, oneOf, optional, record, saying, text } from './tool-input.ts';
 /** The most that the model gets of a design's reference code. */
 const LONGEST_CODE = 12_000;
 
-/** By what the designer is asked once for each file. */
+/** Names the conversation, in which the designer is asked only once for each file. */
 function conversationOf({ known }: ToolCallbacks) {
   const conversation = known?.get('conversation');
   return typeof conversation === 'string' ? { conversation } : {};
