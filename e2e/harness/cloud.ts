@@ -58,3 +58,12 @@ export async function freshCopy(
     },
   };
 }
+
+/** Two designers' copies that have begun with the same files. */
+export async function freshCopies(cloud: CloudServer, project: CloudProject, files: Record<string, string | object>) {
+  const mira = await freshCopy(cloud, project, files);
+  await mira.sync();
+  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
+  await noor.sync();
+  return [mira, noor] as const;
+}

@@ -1,7 +1,7 @@
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshCloud, freshCopies, freshCopy } from '../../e2e/harness/cloud.ts';
 import { addForEveryone } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
@@ -34,13 +34,7 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui' });
 });
 
-async function twoCopies(files: Record<string, string> = START): Promise<[Copy, Copy]> {
-  const mira = await freshCopy(cloud, project, files);
-  await mira.sync();
-  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
-  await noor.sync();
-  return [mira, noor];
-}
+const twoCopies = (files: Record<string, string> = START) => freshCopies(cloud, project, files);
 
 async function settle(...copies: Copy[]): Promise<void> {
   for (let round = 0; round < 4; round += 1) for (const copy of copies) await copy.sync();

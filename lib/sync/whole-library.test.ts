@@ -1,7 +1,7 @@
 import { readFile, rm, symlink, truncate, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
-import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { freshCloud, freshCopies, freshCopy } from '../../e2e/harness/cloud.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, cutBefore, refuse } from '../../stand-ins/cloud/cloud-server.ts';
@@ -23,14 +23,7 @@ beforeEach(async () => {
   project = cloud.addProject({ slug: 'northwind-ui' });
 });
 
-/** Two copies that have begun with the same files. */
-async function twoCopies(files: Record<string, string | object>): Promise<[Copy, Copy]> {
-  const mira = await freshCopy(cloud, project, files);
-  await mira.sync();
-  const noor = await freshCopy(cloud, project, {}, 'Noor Haddad');
-  await noor.sync();
-  return [mira, noor];
-}
+const twoCopies = (files: Record<string, string | object>) => freshCopies(cloud, project, files);
 
 /** Until nothing moves any more. */
 async function settle(...copies: Copy[]): Promise<void> {
