@@ -30,7 +30,7 @@ const READS_SETTINGS =
   /\b(loadEnvs?|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 /** They read what pages name, also where nothing else of the stack is left: in workers, in answers to a browser. */
 const READS_FOR_PAGES =
-  /[\\/]node_modules[\\/](vite|rollup|rolldown|webpack|enhanced-resolve|sass|less|stylus|postcss-import|sirv|send|@vitest[\\/]browser)[\\/]|\bViteManager\b/;
+  /[\\/]node_modules[\\/](vite|@vitejs|@vitest[\\/]browser|rollup|rolldown|webpack|enhanced-resolve|[\w-]+-loader|sass|less|stylus|@tailwindcss|postcss-(import|url|assets|inline-svg)|svelte-preprocess|vite-plugin-svgr|sirv|send)[\\/]|\bViteManager\b/;
 const OPENS_FOR_OTHERS = /\(?node:(?!internal\/modules)|[\\/]graceful-fs[\\/]|[\\/]\.pnp\.c?js/;
 const RUNS = /node:internal\/modules/;
 /** What tools look for in the folders above them. */
@@ -38,6 +38,11 @@ const SETTINGS =
   /^((package|[jt]sconfig.*|npm-shrinkwrap|.*-lock|.*-workspace)\.(json|ya?ml)|(yarn|bun)\.lockb?|\.(browserslist|babel|swc|postcss|svgr)rc(\.\w+)?|[\w-]+\.config\.[cm]?[jt]s)$/i;
 const OF_SYSTEM = /^([\\/](usr|etc|lib\d*|opt|System|Library)[\\/]|[a-z]:\\(Windows|Program Files))/i;
 const TEMPORARY = realPath(tmpdir()) + sep;
+const START = Date.now() - process.uptime() * 1000;
+/** Made by the tools themselves, or there for everybody. */
+const isOfTools = (path) =>
+  OF_SYSTEM.test(path) ||
+  (path.startsWith(TEMPORARY) && (fs.statSync(path, { throwIfNoEntry: false })?.ctimeMs ?? 0) >= START);
 
 function callers() {
   const { stackTraceLimit } = Error;
@@ -61,7 +66,7 @@ function isForPage(path, isFolder = false) {
   if (RUNS.test(reader) || !(isNamedByPage || COMPILES.test(stack))) return false;
   if (SETTINGS.test(basename(path)) && upwards(process.cwd()).includes(dirname(path))) return false;
   if (READS_SETTINGS.test(stack) && !COMPILES.test(stack)) return false;
-  return isNamedByPage || isFolder || !(path.startsWith(TEMPORARY) || OF_SYSTEM.test(path));
+  return isNamedByPage || isFolder || !isOfTools(path);
 }
 
 const refusal = (sentence) => Object.assign(new Error(sentence), { code: 'EACCES' });
