@@ -71,8 +71,10 @@ test('a page gets files from the project, what belongs to it and its packages, a
     'work/texts/text.txt': 'neighbour',
     'work/node_modules/font/text.txt': 'package',
     'work/ui/vite.config.js': `
-      import { readFileSync, writeFileSync } from 'node:fs';
+      import { writeFileSync } from 'node:fs';
       import { tmpdir } from 'node:os';
+      import { createRequire } from 'node:module';
+      const { readFileSync } = createRequire(import.meta.url)('./node_modules/sass/node_modules/tool/index.cjs');
       const allow = ['.', '../../named'];
       const read = (id, file) => id.endsWith('own.js') && 'export default ' + JSON.stringify(readFileSync(file, 'utf8'));
       const temporary = tmpdir() + '/of-a-tool-' + process.pid;
@@ -82,6 +84,9 @@ test('a page gets files from the project, what belongs to it and its packages, a
         plugins: [{ name: 'reads', load: (id) => read(id, '../../package.json') && read(id, temporary) }],
       };`,
     'work/ui/own.js': '',
+    // A tool that belongs to one that reads for pages.
+    'work/ui/node_modules/sass/node_modules/tool/index.cjs':
+      "exports.readFileSync = (...call) => require('node:fs').readFileSync(...call);",
     'work/ui/import.css': "@import '../../offer.css';",
   });
   await symlink(home.at('elsewhere/icons'), home.at('work/node_modules/icons'));

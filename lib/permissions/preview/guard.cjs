@@ -30,7 +30,7 @@ const READS_SETTINGS =
   /\b(loadEnvs?|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 /** They read what pages name, also where nothing else of the stack is left: in workers, in answers to a browser. */
 const READS_FOR_PAGES =
-  /[\\/]node_modules[\\/](vite|@vitejs|@vitest[\\/]browser|rollup|rolldown|webpack|enhanced-resolve|[\w-]+-loader|sass|less|stylus|@tailwindcss|postcss-(import|url|assets|inline-svg)|svelte-preprocess|vite-plugin-svgr|sirv|send)[\\/]|\bViteManager\b/;
+  /[\\/]node_modules[\\/](vite|@vitejs|@vitest[\\/]browser|rollup|rolldown|webpack|enhanced-resolve|[\w-]+-loader|sass|less|stylus|@tailwindcss|postcss-(import|url|assets|inline-svg)|svelte-preprocess|vite-plugin-svgr|sirv|send)[\\/](?!.*node_modules[\\/])|\bViteManager\b/;
 const OPENS_FOR_OTHERS = /\(?node:(?!internal\/modules)|[\\/]graceful-fs[\\/]|[\\/]\.pnp\.c?js/;
 const RUNS = /node:internal\/modules/;
 /** What tools look for in the folders above them. */
