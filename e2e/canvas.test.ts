@@ -526,6 +526,12 @@ test('zooms about the pointer, pans without pressing what is there, and fits', a
     await canvas.send({ type: 'zoom', zoom: sent });
     await zoomsTo(zoom);
   }
+
+  // In a smaller window the middle is still the middle.
+  for (const zoom of [1, 0.5]) await canvas.send({ type: 'zoom', zoom });
+  const { x = 0, y = 0 } = (await tag.boundingBox()) ?? {};
+  await canvas.page.setViewportSize({ width: 800, height: 500 });
+  await expect.poll(box).toEqual([x - 100, y - 50, 50, 20].map(Math.round));
 });
 
 test('what is zoomed stays in sight, also once the page has loaded anew and for another story', async () => {

@@ -15,6 +15,7 @@ let zoom = 1;
 let pan = { x: 0, y: 0 };
 /** All of the story was fitted into the window, and nobody has moved it since: the next one is fitted as well. */
 let isFit = false;
+let room = { width: window.innerWidth, height: window.innerHeight };
 let onChanged: (zoom: number, isFit: boolean) => void = () => {};
 let onApplied: () => void = () => {};
 let grid: HTMLElement | null = null;
@@ -159,6 +160,8 @@ export function fitBoard(): void {
   }
   fitted = { board: shown, zoom: wanted };
   if (isOwnZoom || wanted === zoom) {
+    // A board has been moved to see its rows, where a story by itself would lie anywhere.
+    if (isZoomed()) pan = { x: (window.innerWidth / 2) * (1 - zoom), y: (window.innerHeight / 2) * (1 - zoom) };
     settle();
     return;
   }
@@ -222,10 +225,27 @@ export function keepInSight(): void {
   if (box && (box.right <= 0 || box.bottom <= 0 || box.left >= innerWidth || box.top >= innerHeight)) settle();
 }
 
-/** The studio has opened a panel beside the story, or closed one. */
+/**
+ * The studio has opened a panel beside the story, or closed one, or its window is another size. The middle stays the middle,
+ * and what was all in sight stays so.
+ */
 export function resized(): void {
+  const before = room;
+  room = { width: window.innerWidth, height: window.innerHeight };
   if (isFit) fit();
-  else if (isZoomed()) keepInSight();
+  else if (isZoomed()) {
+    const wasSeen = isWithin(before);
+    pan.x += ((room.width - before.width) / 2) * (1 - zoom);
+    pan.y += ((room.height - before.height) / 2) * (1 - zoom);
+    apply();
+    if (wasSeen && !isWithin(room)) settle();
+    else keepInSight();
+  }
+}
+
+function isWithin({ width, height }: typeof room): boolean {
+  const box = around(inkBoxes());
+  return !!box && Math.min(box.left, box.top) >= 0 && box.right <= width && box.bottom <= height;
 }
 
 function apply(): void {

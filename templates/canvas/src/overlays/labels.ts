@@ -3,7 +3,7 @@ import type { Box } from './pieces.ts';
 
 const SPACE = 2;
 /** A way to the label's own side may be that much longer than another. */
-const LONGER = 3;
+const LONGER = 5;
 
 export interface Labelled {
   box: Box;
