@@ -20,6 +20,8 @@ test.each<[string, TokenDocument, string, string | null]>([
   ['.3', group('200ms'), '.3s', null],
   // It may be a ratio among lengths.
   ['1.5', group('20px'), '1.5', '1.5px'],
+  ['2', group('20px'), '2px', null],
+  ['1.5', { ...typed('dimension'), slip: { $value: '1.5' } }, '1.5', '1.5px'],
   ['12', MIXED, '12', null],
   ['Semi Bold', group(400, 500), '600', null],
   ['regular', typed('fontWeights'), '400', null],
@@ -32,4 +34,9 @@ test.each<[string, TokenDocument, string, string | null]>([
   const saved = valueFromText(text, undefined, undefined, likely);
   expect(saved).toBe(value);
   expect(findFault(saved, undefined, likely)?.meant ?? null).toBe(meant);
+});
+
+test('a word among colors that is none of them is told, and stays', () => {
+  const likely = likelyType({ group: typed('color') }, 'group.new', 'tomatoe');
+  expect(findFault('tomatoe', undefined, likely)).toEqual({ reason: '“tomatoe” is not a color', isKept: true });
 });

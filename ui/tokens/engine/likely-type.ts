@@ -16,11 +16,15 @@ const known = new WeakMap<TokenDocument, TokenType | undefined>();
 
 function typeOfGroup(group: TokenDocument): TokenType | undefined {
   if (known.has(group)) return known.get(group);
-  const types = new Set<TokenType | undefined>();
+  const said = new Set<TokenType | undefined>();
+  const seeming = new Set<TokenType | undefined>();
   mapTokens(new Map([['', group]]), (token, { type }) => {
-    types.add(type === undefined ? typeOfValue(token.$value) : tokenTypeOf(type));
+    if (type === undefined) seeming.add(typeOfValue(token.$value));
+    else said.add(tokenTypeOf(type));
     return token;
   });
+  // A slip that was just added would speak for itself.
+  const types = said.size > 0 ? said : seeming;
   types.delete(undefined);
   const [first, ...others] = types;
   const type = others.length === 0 ? first : undefined;

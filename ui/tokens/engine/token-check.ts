@@ -20,11 +20,12 @@ export function checkToken(token: TokenLeaf, path: string, layer: string, layers
 
 /**
  * What is wrong with a value that is made here. Where no type says what it has to be, only the slips count for which there is
- * a correction.
+ * a correction, and among colors what is none.
  */
 export function findFault(value: unknown, type: unknown, likely: unknown): ValueFault | null {
   const slip = type ? null : findValueFault(value, likely);
-  return slip?.meant === undefined ? findValueFault(value, type) : slip;
+  if (slip?.meant !== undefined) return slip;
+  return slip && likely === 'color' ? { ...slip, isKept: true } : findValueFault(value, type);
 }
 
 export function faultText({ reason, meant }: ValueFault): string {

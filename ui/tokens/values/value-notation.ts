@@ -42,8 +42,8 @@ const LARGEST_RATIO = 4;
 function withUnitOf(before: unknown, text: string, type: unknown): string {
   if (before === undefined) {
     const { isKept, meant } = findValueFault(text, type) ?? {};
-    // A small number may be a ratio among lengths. There is none among times.
-    const isCertain = tokenTypeOf(type) === 'duration' || Number(text) > LARGEST_RATIO;
+    // A small fraction may be a ratio among lengths. There is none among times.
+    const isCertain = tokenTypeOf(type) === 'duration' || Number(text) > LARGEST_RATIO || /^\d+$/.test(text);
     return isKept && meant && isCertain ? meant : text;
   }
   const [, unit] = /^[+-]?[\d.]+([a-z]+|%)$/i.exec(String(before)) ?? [];
