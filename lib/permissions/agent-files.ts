@@ -1,8 +1,6 @@
 /** What came from the agent: the files that it has written, and the commands that it may run again unasked. */
-import { join, resolve } from 'node:path';
-import { isRecord } from '../../common/values/records.ts';
-import { readJsonLeniently, updateJson } from '../files/json-file.ts';
-import { userFolder } from '../settings/settings-store.ts';
+import { resolve } from 'node:path';
+import { projectLists } from './project-lists.ts';
 
 /** As one would type it, and the folder that it runs in. */
 export type Command = Readonly<{ line: string; cwd: string }>;
@@ -17,22 +15,12 @@ export function noteCommandOfAgent(projectRoot: string, command: Command): void 
 }
 
 /** By their paths in the project. A command may run them long after they were written. */
-export async function filesOfAgent(projectRoot: string): Promise<readonly string[]> {
-  return ofProject(await readJsonLeniently(listFile()), projectRoot);
-}
+const written = projectLists('agent-files.json', (path) => typeof path === 'string');
+
+export const filesOfAgent = (projectRoot: string): Promise<readonly string[]> => written.read(projectRoot);
 
 export async function noteFilesOfAgent(projectRoot: string, files: readonly string[]): Promise<void> {
-  const isNew = (known: readonly string[]) => files.some((file) => !known.includes(file));
-  if (!isNew(await filesOfAgent(projectRoot))) return;
-  await updateJson(listFile(), (stored) => ({
-    ...(isRecord(stored) ? stored : {}),
-    [resolve(projectRoot)]: [...new Set([...ofProject(stored, projectRoot), ...files])],
-  }));
+  const known = await filesOfAgent(projectRoot);
+  if (files.every((file) => known.includes(file))) return;
+  await written.change(projectRoot, (before) => [...new Set([...before, ...files])]);
 }
-
-function ofProject(list: unknown, projectRoot: string): string[] {
-  const files = isRecord(list) ? list[resolve(projectRoot)] : undefined;
-  return Array.isArray(files) ? files.filter((file) => typeof file === 'string') : [];
-}
-
-const listFile = () => join(userFolder(), 'agent-files.json');

@@ -8,8 +8,8 @@ import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';
 
-/** The file holds credentials. */
-const OWNER_ONLY = { mode: 0o600, folderMode: 0o700 };
+/** For files that are nobody else's business: the settings hold credentials. */
+export const OWNER_ONLY = { mode: 0o600, folderMode: 0o700 };
 
 /** The folder of everything that Corvalen keeps for the user beside projects. */
 export function userFolder(): string {
