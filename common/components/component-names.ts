@@ -13,9 +13,15 @@ export function nameWords(name: string): string[] {
     .map((word) => word.toLowerCase());
 }
 
+/** One for all spellings: "date-picker". */
+export const componentNameKey = (name: string): string => nameWords(name).join('-');
+
 export function namesMatch(one: string, other: string): boolean {
-  return one === other || nameWords(one).join('-') === nameWords(other).join('-');
+  return one === other || componentNameKey(one) === componentNameKey(other);
 }
+
+/** Its letters and digits: the same for IconButton, icon-button and iconbutton. */
+export const compactName = (name: string): string => name.toLowerCase().replace(/[^a-z0-9]/g, '');
 
 /** The places that a pattern leaves for a component's name, as in `{component-name}.css`. */
 export const NAME_TOKENS = /\{(?:ComponentName|componentName|component-name|component_name)\}/;
@@ -28,7 +34,7 @@ export function renderNameTemplate(pattern: string, name: string): string {
       case '{componentName}':
         return camelName(name);
       case '{component-name}':
-        return nameWords(name).join('-');
+        return componentNameKey(name);
       default:
         return nameWords(name).join('_');
     }

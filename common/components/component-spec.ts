@@ -118,8 +118,3 @@ export function componentSpecFile(name: string): string {
 export function recipeSpecFile(name: string): string {
   return `${name.toLowerCase()}.recipe.yaml`;
 }
-
-/** The letters and digits of a name, by which a spec is found when its file is spelled differently. */
-export function specSpelling(name: string): string {
-  return name.toLowerCase().replace(/[^a-z0-9]/g, '');
-}

@@ -1,7 +1,8 @@
 /** Where the spec of a component lies, however each platform spells the component. */
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { COMPONENT_SPEC_ENDING, componentSpecFile, specSpelling } from '../../common/components/component-spec.ts';
+import { compactName } from '../../common/components/component-names.ts';
+import { COMPONENT_SPEC_ENDING, componentSpecFile } from '../../common/components/component-spec.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { isAddressableComponentName } from './component-paths.ts';
 
@@ -41,7 +42,7 @@ export async function readSpecForComponent(
 export async function readSpecIndex(specsDir: string): Promise<SpecIndex> {
   const names = await readdir(specsDir).catch(() => []);
   const files = names.filter((file) => file.endsWith(COMPONENT_SPEC_ENDING)).sort();
-  const spellings = files.map((file) => [specSpelling(file.slice(0, -COMPONENT_SPEC_ENDING.length)), file] as const);
+  const spellings = files.map((file) => [compactName(file.slice(0, -COMPONENT_SPEC_ENDING.length)), file] as const);
   return { files: new Set(files), bySpelling: new Map(spellings.toReversed()) };
 }
 
@@ -50,6 +51,6 @@ export function findSpecFile(specs: SpecIndex, name: string, componentId?: strin
   const candidates = [name, componentId ?? ''].filter(isAddressableComponentName);
   const exact = candidates.map(componentSpecFile).find((file) => specs.files.has(file));
   if (exact) return exact;
-  const keys = candidates.map(specSpelling).filter(Boolean);
+  const keys = candidates.map(compactName).filter(Boolean);
   return keys.flatMap((key) => specs.bySpelling.get(key) ?? []).sort()[0] ?? null;
 }

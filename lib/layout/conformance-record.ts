@@ -1,6 +1,6 @@
 /** What the record beside a rendering says, also where git or the cloud has two versions of it. */
 import { isDeepStrictEqual } from 'node:util';
-import { nameWords } from '../../common/components/component-names.ts';
+import { componentNameKey } from '../../common/components/component-names.ts';
 import type { ImplementationMetadata } from '../../common/components/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
@@ -10,7 +10,7 @@ export const RECORD_FILE = '.corvalen.json';
 
 /** Made from the name alone, so that two machines that record the same component write the same. */
 export function defaultComponentId(name: string): string {
-  return nameWords(name).join('-');
+  return componentNameKey(name);
 }
 
 export function componentIdOf(metadata: ImplementationMetadata | null, name: string): string {

@@ -1,6 +1,6 @@
 /** Which story files a project has, and which of its Storybooks shows them. Nothing of the project runs for it. */
 import { join, posix } from 'node:path';
-import { nameWords } from '../../common/components/component-names.ts';
+import { componentNameKey } from '../../common/components/component-names.ts';
 import { isStoryFolder } from '../components/grouped-components.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
@@ -28,8 +28,6 @@ export interface FoundStorybook {
 
 export const isStoryFile = (name: string) => STORY.test(name);
 
-const spelled = (name: string) => nameWords(name).join('-');
-
 export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
   return [...folders].flatMap(([folder, entries]) =>
     entries.flatMap(({ name: file, isDirectory }): StoryFile[] => {
@@ -40,7 +38,7 @@ export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
       const hasSource = [folder, home].some((one) =>
         SOURCE_ENDINGS.some((ending) => holds(folders, one, `${name}.${ending}`)),
       );
-      return [{ path: posix.join(folder, file), name: spelled(name), hasSource }];
+      return [{ path: posix.join(folder, file), name: componentNameKey(name), hasSource }];
     }),
   );
 }
@@ -55,12 +53,12 @@ export function shownBy(stories: readonly StoryFile[]): ShownComponents {
       const known = inFolder.get(folder) ?? new Set();
       inFolder.set(folder, known);
       for (const one of names) known.add(one);
-      names.push(spelled(posix.basename(folder)));
+      names.push(componentNameKey(posix.basename(folder)));
     }
   }
   return (folder, components) =>
     components.filter((component) => {
-      const name = spelled(component);
+      const name = componentNameKey(component);
       return anywhere.has(name) || inFolder.get(folder)?.has(name);
     });
 }

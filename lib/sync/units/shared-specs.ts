@@ -1,4 +1,4 @@
-import { specSpelling } from '../../../common/components/component-spec.ts';
+import { compactName } from '../../../common/components/component-names.ts';
 import { isInfrastructureSyncName, RECIPE_PREFIX, SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { Library } from '../../library/library.ts';
@@ -52,5 +52,5 @@ export async function withoutCarried(names: string[], { specs }: Library): Promi
 
 /** Each platform has its own way to spell a component. */
 function keyOf(unitName: string): string {
-  return `${unitName.startsWith(RECIPE_PREFIX)} ${specSpelling(unitName)}`;
+  return `${unitName.startsWith(RECIPE_PREFIX)} ${compactName(unitName)}`;
 }

@@ -1,4 +1,4 @@
-import { specSpelling } from '../../../common/components/component-spec.ts';
+import { compactName } from '../../../common/components/component-names.ts';
 import { baseOfText } from '../tools/known-files.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import type { RunServices } from './run-services.ts';
@@ -14,11 +14,11 @@ export function keepingMarks(callbacks: ToolCallbacks, { recordComponentConforma
     callbacks: {
       ...callbacks,
       onComponentWritten(name, ...texts) {
-        written.set(specSpelling(name), name);
+        written.set(compactName(name), name);
         callbacks.onComponentWritten?.(name, ...texts);
       },
       onSpecUpdated(name, yaml, followedOn) {
-        if (followedOn !== undefined) platforms.set(specSpelling(name), followedOn);
+        if (followedOn !== undefined) platforms.set(compactName(name), followedOn);
         callbacks.onSpecUpdated?.(name, yaml);
       },
     } satisfies ToolCallbacks,

@@ -1,5 +1,5 @@
 import { ownWords } from '../../../common/agent/own-words.ts';
-import { specSpelling } from '../../../common/components/component-spec.ts';
+import { compactName } from '../../../common/components/component-names.ts';
 import type { ProjectScript } from '../../../common/project/project-scripts.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
@@ -54,8 +54,8 @@ function inHand(run: CurrentRun) {
   const written = new Map<string, Texts>();
   return (kind: Artifact['artifactKind'], name: string, change: Partial<Artifact>) => {
     const now = run.artifact.get();
-    const key = `${kind} ${specSpelling(name)}`;
-    const isInHand = key === `${now.artifactKind} ${specSpelling(now.componentName)}`;
+    const key = `${kind} ${compactName(name)}`;
+    const isInHand = key === `${now.artifactKind} ${compactName(now.componentName)}`;
     const before = isInHand ? now : (written.get(key) ?? { component: null, spec: '' });
     const { component = before.component, spec = before.spec, componentWritten } = change;
     const texts = { component: component && withUnchanged(component, before.component), spec };

@@ -1,4 +1,4 @@
-import { specSpelling } from '../../../common/components/component-spec.ts';
+import { compactName } from '../../../common/components/component-names.ts';
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { isRecord, isSameValue } from '../../../common/values/records.ts';
 import type { ToolContext } from './tool.ts';
@@ -112,5 +112,5 @@ const isFile = (kind: string) => kind.endsWith('file');
 
 /** A component's folder may be spelled otherwise than its spec. */
 function keyOf([kind, name]: KnownThing): string {
-  return `${kind} ${isFile(kind) ? name : specSpelling(name)}`;
+  return `${kind} ${isFile(kind) ? name : compactName(name)}`;
 }

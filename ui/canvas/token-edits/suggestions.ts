@@ -1,9 +1,9 @@
+/** Which tokens could take the place of what a declaration has now. */
 import type { LiteralPart } from '../../../common/canvas/css-value-parts.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
+import { compactName } from '../../../common/components/component-names.ts';
 import type { TokenType } from '../../../common/tokens/token-types.ts';
 import type { CanvasTokenEntry, CanvasTokenIndex, LayerTests } from './token-tools.ts';
-
-/** Which tokens could take the place of what a declaration has now. */
 
 export interface TokenSuggestion extends Pick<CanvasTokenEntry, 'varName' | 'path' | 'value'> {
   /** What the value comes to where it refers to other tokens. */
@@ -153,6 +153,3 @@ function offeredTokens(
     return !isTopLayer(layer) || compactName(path.split('.', 1)[0] ?? '') === own;
   });
 }
-
-/** The same for IconButton and icon-button. */
-export const compactName = (name: string) => name.toLowerCase().replace(/[^a-z0-9]/g, '');

@@ -1,4 +1,4 @@
-import { nameWords } from '../../../common/components/component-names.ts';
+import { componentNameKey } from '../../../common/components/component-names.ts';
 import type { PlatformComponentListing } from '../../../common/components/components.ts';
 
 /** By platform id. */
@@ -12,8 +12,6 @@ export interface MatrixRow {
   /** By platform id, in the order in which the platforms were met. */
   spellings: ReadonlyMap<string, string>;
 }
-
-export const componentNameKey = (name: string) => nameWords(name).join('-');
 
 /** Texts in sets that have no member in common. */
 export class UnionFind {
