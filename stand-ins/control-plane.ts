@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Team } from '../common/account/account.ts';
-import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
+import { type Answer, type ReceivedRequest, StandInServer, tokenOf } from './stand-in-server.ts';
 
 type Member = Required<Pick<Team, 'slug' | 'name' | 'roleLabel'>>;
 
@@ -128,10 +128,6 @@ export class ControlPlane extends StandInServer {
 
 export function controlPlane(): ControlPlane {
   return new ControlPlane();
-}
-
-function tokenOf({ headers }: ReceivedRequest): string {
-  return headers.authorization?.replace(/^Bearer /, '') ?? '';
 }
 
 function field(body: unknown, name: string): string {

@@ -14,6 +14,11 @@ export interface ReceivedRequest {
   bytes: Buffer;
 }
 
+/** Of whoever is signed in. */
+export function tokenOf({ headers }: ReceivedRequest): string {
+  return headers.authorization?.replace(/^Bearer /, '') ?? '';
+}
+
 export interface Answer {
   /** 0 breaks the connection instead. */
   status?: number;

@@ -6,6 +6,7 @@ import { readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { namesIn } from '../files/folders.ts';
 import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
 const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
@@ -90,14 +91,6 @@ export function componentHome(conventions: PlatformConventions, componentsDir: s
 function foldersIn(directory: string): string[] {
   try {
     return readdirSync(directory, { withFileTypes: true }).flatMap((entry) => (entry.isDirectory() ? entry.name : []));
-  } catch {
-    return [];
-  }
-}
-
-function namesIn(directory: string): string[] {
-  try {
-    return readdirSync(directory);
   } catch {
     return [];
   }

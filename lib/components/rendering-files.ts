@@ -1,5 +1,5 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { componentFileNames } from '../../common/components/component-file-names.ts';
@@ -8,6 +8,7 @@ import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
+import { namesIn } from '../files/folders.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
 import { nextComponentId } from '../layout/conformance-record.ts';
@@ -133,14 +134,6 @@ function spelledAsOnDisk(conventions: PlatformConventions, directory: string, na
       ['tsx', 'jsx', 'ts', 'js'].map((end) => `${stem}.${end}`).find((file) => present.includes(file)) ?? files.source;
   }
   return files;
-}
-
-function namesIn(directory: string): string[] {
-  try {
-    return readdirSync(directory);
-  } catch {
-    return [];
-  }
 }
 
 /** Where each of a component's texts lies. */

@@ -53,9 +53,8 @@ export function updateFile(
 export function updateFiles(
   paths: readonly string[],
   change: (current: ReadonlyMap<string, string | null>) => ReadonlyMap<string, string>,
-  options: WriteOptions = {},
 ): Promise<void> {
-  return updateTogether(paths, readTextFile, change, options);
+  return updateTogether(paths, readTextFile, change);
 }
 
 /** As `updateFiles`, for files of any kind. */
@@ -75,7 +74,7 @@ function updateTogether<Found>(
   paths: readonly string[],
   read: (path: string) => Promise<Found>,
   change: (current: ReadonlyMap<string, Found>) => ReadonlyMap<string, Content>,
-  options: WriteOptions,
+  options: WriteOptions = {},
 ): Promise<void> {
   const update = async () => {
     const found = await Promise.all(paths.map(async (path) => [path, await read(path)] as const));

@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs';
 import { cp, stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { rename } from './held-files.ts';
@@ -31,5 +32,14 @@ export async function moveFolder(from: string, to: string): Promise<void> {
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     await cp(from, to, { recursive: true });
+  }
+}
+
+/** What lies in a folder; nothing for one that can't be read. */
+export function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
   }
 }

@@ -4,6 +4,7 @@ import { SYSTEM_GUIDANCE_FILENAME, type SystemGuidance } from '../../common/proj
 import { filledText } from '../../common/text/filled-text.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
@@ -20,8 +21,8 @@ interface OpenedGuidance {
 
 /** Never fails: a file that somebody has edited by hand keeps what it got right. */
 export function normalizeGuidance(value: unknown): SystemGuidance {
-  const { specVersion, intent, principles, conventions, accessibility, decisions } = membersOf(value);
-  const { sizes } = membersOf(conventions);
+  const { specVersion, intent, principles, conventions, accessibility, decisions } = fieldsOf(value);
+  const { sizes } = fieldsOf(conventions);
   const kept = Array.isArray(sizes) ? sizes.filter((size) => filledText(size) !== null) : [];
   return withoutAbsent({
     specVersion: typeof specVersion === 'number' && Number.isFinite(specVersion) ? specVersion : 1,
@@ -101,8 +102,8 @@ function guidancePath(projectRoot: string): string {
 function parseGuidance(text: string | null): OpenedGuidance {
   try {
     const parsed: unknown = parse(text ?? '', { logLevel: 'error' });
-    if (isCollection(parsed)) return { guidance: normalizeGuidance(parsed) };
-    return { guidance: null, ...(parsed !== null && { fault: 'It has no fields.' }) };
+    if (typeof parsed === 'object') return { guidance: parsed && normalizeGuidance(parsed) };
+    return { guidance: null, fault: 'It has no fields.' };
   } catch (error) {
     const isMerging = /^<{7} /m.test(text ?? '');
     return {
@@ -117,14 +118,13 @@ function parseGuidance(text: string | null): OpenedGuidance {
 function pairs(value: unknown, ...names: [string, string]): Record<string, string>[] | null {
   if (!Array.isArray(value)) return null;
   const items = value
-    .filter(isCollection)
-    .map((item) => Object.fromEntries(names.map((name) => [name, filledText(membersOf(item)[name]) ?? ''])))
+    .map((item) => Object.fromEntries(names.map((name) => [name, filledText(fieldsOf(item)[name]) ?? ''])))
     .filter((item) => names.some((name) => item[name]));
   return items.length > 0 ? items : null;
 }
 
 function texts(value: unknown, ...names: string[]): Record<string, string | null> {
-  return Object.fromEntries(names.map((name) => [name, filledText(membersOf(value)[name])]));
+  return Object.fromEntries(names.map((name) => [name, filledText(fieldsOf(value)[name])]));
 }
 
 function filled(members: Record<string, unknown>): Record<string, unknown> | null {
@@ -134,13 +134,4 @@ function filled(members: Record<string, unknown>): Record<string, unknown> | nul
 
 function withoutAbsent(members: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(Object.entries(members).filter(([, value]) => value !== null));
-}
-
-function membersOf(value: unknown): Record<string, unknown> {
-  return isCollection(value) ? value : {};
-}
-
-/** A list too. */
-function isCollection(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
 }

@@ -48,12 +48,12 @@ export function indexPath(projectRoot: string): string {
 }
 
 /** The index of an open project. It knows where it is, so that a copied folder gets a node id of its own. */
-export async function openSyncIndex(projectRoot: string, scope?: SyncScope): Promise<SyncIndex> {
+export async function openSyncIndex(projectRoot: string): Promise<SyncIndex> {
   const installation = await getOrCreateInstallId(await readSettings());
   const home = createHash('sha256')
     .update(`${installation}\0${resolve(projectRoot)}`)
     .digest('hex');
-  return new SyncIndex(indexPath(projectRoot), scope, home);
+  return new SyncIndex(indexPath(projectRoot), {}, home);
 }
 
 /** Reads the file at every call and changes it without a pause, so that any number of these may be in use. */

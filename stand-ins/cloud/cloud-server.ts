@@ -1,6 +1,6 @@
 import { record, type Shape } from '../../common/contract/shapes.ts';
 import type { ControlPlane } from '../control-plane.ts';
-import type { Answer, ReceivedRequest, Route } from '../stand-in-server.ts';
+import { type Answer, type ReceivedRequest, type Route, tokenOf } from '../stand-in-server.ts';
 import { type CloudBranch, type CloudProject, newProject } from './cloud-project.ts';
 
 /** A request about a project that its sender's team owns. */
@@ -109,7 +109,7 @@ export class CloudServer {
   }
 
   /** A route of any path, with the names in it. */
-  on(route: string, answer: Route, { path = patternOf(route), studioOf = sessionOf }: AnyPath = {}): void {
+  on(route: string, answer: Route, { path = patternOf(route), studioOf = tokenOf }: AnyPath = {}): void {
     this.#routes.add(route);
     this.plane.on(route.slice(0, route.indexOf(' ')), path, async (request, names) => {
       const studio = studioOf(request);
@@ -141,7 +141,7 @@ export class CloudServer {
       const branchName = (branchPart && rest.shift()) || 'main';
       const branch = project.branches.get(branchName);
       if (!branch) return refusal(404, 'branch_not_found', `This project has no branch “${branchName}”.`);
-      const studio = sessionOf(request);
+      const studio = tokenOf(request);
       const author = this.#people.get(studio) ?? this.plane.user.name;
       const answered = answer({ ...request, project, branch, names: rest, studio, author });
       const hasChanged =
@@ -215,8 +215,4 @@ function misfit(
 
 function patternOf(route: string, below = ''): RegExp {
   return new RegExp(`^${below}${route.slice(route.indexOf(' ') + 1).replace(/:\w+/g, '([^/]+)')}$`);
-}
-
-function sessionOf({ headers }: ReceivedRequest): string {
-  return headers.authorization?.replace(/^Bearer /, '') ?? '';
 }
