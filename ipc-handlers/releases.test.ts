@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import type { Project } from '../e2e/harness/project.ts';
 import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
+import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
 import type { CloudProject } from '../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../stand-ins/cloud/cloud-server.ts';
@@ -49,7 +50,14 @@ test('the text for those who build with the packages names the released one', as
   Object.assign(project.deployments[0] as object, { status: 'succeeded' });
   await ask('listReleases');
   await expect.poll(() => folder.text('AGENTS.md')).toContain('npm install @harbor/react\n');
-  expect(await folder.text('AGENTS.md')).not.toContain('@harbor/next');
+  const agents = await folder.text('AGENTS.md');
+  expect(agents).not.toContain('@harbor/next');
+  // A target without a platform is built for the active one, which isn't the same for everybody who looks.
+  await folder.lay({
+    'platforms/platforms.json': { active: 'vue', platforms: ['react', 'vue'] },
+    'platforms/vue/ds-lib/package.json': { name: 'harbor-vue' },
+  });
+  expect(await findReleasedPackages(folder.root)).toEqual({ react: expect.anything() });
 });
 
 test.each<[what: string, conventions: string, platform: string, refusal: string]>([

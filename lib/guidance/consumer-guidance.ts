@@ -47,16 +47,19 @@ export function refreshConsumerGuidance(
 
 const readAgentsFile = async (projectRoot: string) => (await readTextFile(join(projectRoot, 'AGENTS.md'))) ?? '';
 
+/** The released packages that the text for agents names. */
+export const notedPackages = async (projectRoot: string): Promise<ReleasedPackages> =>
+  releasedIn(managedSectionOf(await readAgentsFile(projectRoot)));
+
 /** For the end of a change that the studio has made, and of a release. Never fails. `findReleased` asks the cloud. */
 export async function refreshConsumerGuidanceIfEnabled(
   projectRoot: string,
   findReleased?: (projectRoot: string) => Promise<ReleasedPackages | undefined>,
 ): Promise<void> {
   try {
-    const text = await readAgentsFile(projectRoot);
-    if (!hasManagedSection(text)) return;
+    if (!hasManagedSection(await readAgentsFile(projectRoot))) return;
     const released = await findReleased?.(projectRoot);
-    const isNews = released && !isSameValue(released, releasedIn(managedSectionOf(text)));
+    const isNews = released && !isSameValue(released, await notedPackages(projectRoot));
     if (isNews || !findReleased) await refreshConsumerGuidance(projectRoot, released);
   } catch (error) {
     console.warn('Consumer guidance refresh failed; refresh it from Project settings:', error);
@@ -65,7 +68,7 @@ export async function refreshConsumerGuidanceIfEnabled(
 
 async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<ConsumerGuidanceResult> {
   const root = await realpath(projectRoot);
-  const released = given ?? releasedIn(managedSectionOf(await readAgentsFile(root)));
+  const released = given ?? (await notedPackages(root));
   const warnings: string[] = [];
   const paths = resolveProjectPaths(root);
   const { specsDir } = paths;
