@@ -18,7 +18,7 @@ api:
       description: Another is chosen
       payload: { description: { type: string, description: Of the new one } }
 structure:
-  regions: [{ name: list, description: Holds them }]
+  regions: { list: { description: Holds them } }
 keyboard: [{ key: Enter, action: Chooses, description: Ours }]
 `;
 

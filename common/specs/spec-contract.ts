@@ -21,9 +21,12 @@ export function contractOf(specText: string): SpecContract | null {
   }
 }
 
-/** Where a member called "description" is the format's own: properties and fields may bear that name, too. */
+/**
+ * Where a member called "description" is the format's own: properties and fields may bear that name, too. Some write the
+ * lists as mappings of names.
+ */
 const DESCRIBED =
-  /^(|\/structure\/regions\/\d+|\/api\/events\/\d+|\/api\/(props\/\d+|events\/\d+\/payload\/[^/]+)(\/items\/properties\/[^/]+)*)$/;
+  /^(|\/structure\/regions\/[^/]+|\/api\/events\/[^/]+|\/api\/(props|events\/[^/]+\/payload)\/[^/]+(\/items\/properties\/[^/]+)*)$/;
 
 /** What is compared: a component stays as it is when they are worded anew. */
 export function withoutDescriptions(contract: unknown, path = ''): unknown {
