@@ -2,6 +2,7 @@ import { jsonRecord } from '../../common/text/json-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 import { MakersFieldsOfAnswer } from './makers-fields.ts';
+import { withReasonBehind } from './provider-errors.ts';
 
 /** A piece of the answer. Servers leave out or add what they like. */
 interface ChatChunk {
@@ -188,5 +189,5 @@ function isAnother(call: OpenCall, { id, name, json }: Omit<OpenCall, 'block'>):
 function errorText(error: unknown): string {
   if (typeof error === 'string') return error;
   const message = isRecord(error) ? error.message : null;
-  return typeof message === 'string' && message ? message : JSON.stringify(error);
+  return typeof message === 'string' && message ? withReasonBehind(message, error) : JSON.stringify(error);
 }

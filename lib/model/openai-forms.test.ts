@@ -254,6 +254,7 @@ test.each<[string, (object | string)[], string[]]>([
     ['message_start', 'start 0', 'delta 0 So', 'error Down'],
   ],
   ['an error without a text', [{ error: { code: 5 } }], ['error {"code":5}']],
+  ['an error behind a gateway', [{ error: { message: 'Failed', metadata: { raw: 'Why' } } }], ['error Failed: Why']],
 ])('the chat form: %s', (_, lines, events) => {
   expect(translated(createOpenAIToAnthropicStreamHandler, ...lines)).toEqual(events);
 });

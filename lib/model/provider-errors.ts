@@ -2,7 +2,7 @@ import { NO_CREDIT } from '../../common/agent/account-credit.ts';
 import { statedWait } from '../../common/agent/stated-wait.ts';
 import { counted } from '../../common/text/counted.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 
 /** A provider's failed HTTP answer. */
 export interface ProviderError {
@@ -48,16 +48,17 @@ function lacksCredit(statusCode: number | undefined, body: string): boolean {
   );
 }
 
-/**
- * Providers put their sentence in different places. Google wraps all in a list; OpenRouter's own sentence says nothing, and
- * what the provider behind it has answered stands beside it.
- */
+/** Providers put their sentence in different places, and Google wraps all in a list. */
 function providerText(body: string): string {
-  const { error: sent, message } = [parsedJson(body)].flat().find(isRecord) ?? {};
-  const error = isRecord(sent) ? sent : {};
-  const text = [sent, error.message, error.code, message].find((place) => typeof place === 'string') ?? body;
-  const behind = isRecord(error.metadata) ? error.metadata.raw : null;
-  return typeof behind === 'string' ? `${text}: ${providerText(behind)}` : text;
+  const { error, message } = [parsedJson(body)].flat().find(isRecord) ?? {};
+  const places = [error, ...(isRecord(error) ? [error.message, error.code] : []), message];
+  return withReasonBehind(places.find((place) => typeof place === 'string') ?? body, error);
+}
+
+/** OpenRouter's own sentence says nothing: what the provider behind it has answered stands beside it. */
+export function withReasonBehind(text: string, error: unknown): string {
+  const { raw } = fieldsOf(fieldsOf(error).metadata);
+  return typeof raw === 'string' ? `${text}: ${providerText(raw)}` : text;
 }
 
 function waitFromHeader(headers: Record<string, string | string[] | undefined>): number | undefined {
