@@ -5,14 +5,14 @@
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { FileContent } from '../../common/sync/components.ts';
-import { createBranch, switchBranch, updateBranchFromBase } from '../../lib/branches/branches.ts';
+import { createBranch, switchBranch } from '../../lib/branches/branches.ts';
 import { finishCheckout } from '../../lib/sync/checkout.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
 import { syncTokens } from '../../lib/sync/token-sync.ts';
 import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { freshCopy } from './cloud.ts';
-import { addForEveryone, type Combine, merge } from './merging.ts';
+import { addForEveryone, type Combine, getLatest } from './merging.ts';
 import type { Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 
@@ -142,7 +142,7 @@ export class AddingDesigner {
   /** Starts a copy of their own, brings it what the shared one has got since, or adds it there and is back on that one. */
   async goOn(): Promise<void> {
     if (!this.#ownCopy) await this.#startCopy();
-    else if (this.#random(2) === 0) await this.#getLatest();
+    else if (this.#random(2) === 0) await getLatest(() => this.#open(), this.#combine);
     else await this.addForEveryone();
   }
 
@@ -158,15 +158,6 @@ export class AddingDesigner {
     const outcome = await createBranch(await this.#open(), `${this.#name}-${this.#made++}`);
     if (outcome.branch) this.#ownCopy = outcome.branch.name;
     if (!outcome.ok) await this.sync();
-  }
-
-  #getLatest(): Promise<void> {
-    const attempt = async () => {
-      const update = await updateBranchFromBase(await this.#open());
-      if (!update.ok) throw new Error(`${this.#name} gets nothing: ${update.reason}`);
-      return update.conflicts.length > 0 ? { ok: false as const, conflicts: update.conflicts } : { ok: true as const };
-    };
-    return merge(() => this.#open(), attempt, this.#combine);
   }
 
   readonly #combine: Combine = async (name, files) => {

@@ -1,5 +1,6 @@
 import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { ComparedFile } from '../../common/sync/components.ts';
+import { updateBranchFromBase } from '../../lib/branches/branches.ts';
 import { attemptMerge, createChangeRequest, pushMergedUnit } from '../../lib/branches/change-requests.ts';
 import { openBothVersions } from '../../lib/sync/conflicts.ts';
 import type { Copy } from '../../lib/sync/copy.ts';
@@ -10,7 +11,7 @@ import { type MergeLoopOptions, runMergeLoop } from '../../ui/releases/merges/me
 export type Combine = (name: string, files: readonly ComparedFile[]) => Promise<void>;
 
 /** Merges as the studio does. Fails where that doesn't go through. */
-export async function merge(
+async function merge(
   open: () => Promise<Copy>,
   attempt: MergeLoopOptions['attemptMerge'],
   combine: Combine,
@@ -38,6 +39,16 @@ export async function merge(
       pushMergedUnit(await open(), { name, platform, lineageParent, targetManifest }),
   });
   if (!merged) throw new Error(`Nothing was merged: ${reason}`);
+}
+
+/** Brings the branch that is open what "main" has got since. */
+export function getLatest(open: () => Promise<Copy>, combine: Combine): Promise<void> {
+  const attempt = async () => {
+    const update = await updateBranchFromBase(await open());
+    if (!update.ok) throw new Error(update.reason);
+    return update.conflicts.length > 0 ? { ok: false as const, conflicts: update.conflicts } : { ok: true as const };
+  };
+  return merge(open, attempt, combine);
 }
 
 /** Adds the branch that is open to "main", after a teammate has approved it. */

@@ -26,7 +26,7 @@ import {
   takeTextsAlong,
 } from '../sync/branch-texts.ts';
 import { checkOutBranch, finishCheckout, unfinishedCheckout } from '../sync/checkout.ts';
-import { withLooseTold } from '../sync/conflicts.ts';
+import { inTurnToSettle } from '../sync/conflicts.ts';
 import { type Copy, type LocalCopy, onBranch } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { requireOwnFiles } from '../sync/restored-files.ts';
@@ -155,7 +155,7 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
     const update = await joinWithMain(copy, branch, texts, [], () => cloud.updateBranchFromBase(copy.config, branch));
     const after = await flushBranch(copy);
     const tokensWritten = before.tokensWritten + after.tokensWritten;
-    const conflicts = await withLooseTold(copy, update.conflicts);
+    const conflicts = await inTurnToSettle(copy, update.conflicts);
     return { ok: true, tokensWritten, ...update, conflicts, texts: newsOf(texts) };
   });
 }

@@ -16,7 +16,7 @@ import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { compareTexts, differenceOf, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
 import { finishCheckout } from '../sync/checkout.ts';
-import { meetsMoves, pushRebasedComponent, withLooseTold } from '../sync/conflicts.ts';
+import { inTurnToSettle, meetsMoves, pushRebasedComponent } from '../sync/conflicts.ts';
 import type { Copy } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
@@ -65,7 +65,7 @@ export function attemptMerge(
       await updateBranchFromBase(config, config.branch);
       await flushBranch(copy);
     }
-    return { ...merge, conflicts: await withLooseTold(copy, merge.conflicts) };
+    return { ...merge, conflicts: await inTurnToSettle(copy, merge.conflicts) };
   });
 }
 

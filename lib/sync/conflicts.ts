@@ -10,7 +10,7 @@ import { type Library, openLibrary } from '../library/library.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
-import { holdsFormerPlace } from './units/component-moves.ts';
+import { holdsFormerPlace, isMovedAway } from './units/component-moves.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
 import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
@@ -138,8 +138,11 @@ export async function meetsMoves(copy: Copy, conflicts: readonly MergeConflict[]
   return false;
 }
 
-/** A folder that components share has a name like theirs, and only this copy knows which of the two it is. */
-export async function withLooseTold(copy: LocalCopy, conflicts: readonly MergeConflict[]): Promise<MergeConflict[]> {
+/**
+ * The conflicts in the order in which they can be settled: what was changed of a component goes along once its new place is
+ * here. A folder that components share has a name like theirs, and only this copy knows which of the two it is.
+ */
+export async function inTurnToSettle(copy: LocalCopy, conflicts: readonly MergeConflict[]): Promise<MergeConflict[]> {
   const platforms = [...new Set(conflicts.map(({ platform }) => platform))];
   const libraries = new Map<string, Library | null>();
   for (const platform of platforms) {
@@ -147,8 +150,14 @@ export async function withLooseTold(copy: LocalCopy, conflicts: readonly MergeCo
     // Whoever settles the conflict opens it as well, and says what is wrong with it.
     libraries.set(platform, await openLibrary(copy, id).catch(() => null));
   }
-  return conflicts.map((conflict) => {
-    return { ...conflict, isLoose: libraries.get(conflict.platform)?.files.isLoose(conflict.name) ?? false };
+  const filesOf = ({ platform }: MergeConflict) => libraries.get(platform)?.files;
+  const isLeft = (conflict: MergeConflict) => {
+    const found = filesOf(conflict)?.look(conflict.name);
+    return found !== undefined && isMovedAway(found, conflict.targetManifest);
+  };
+  const [left = [], others = []] = [true, false].map((side) => conflicts.filter((one) => isLeft(one) === side));
+  return [...others, ...left].map((conflict) => {
+    return { ...conflict, isLoose: filesOf(conflict)?.isLoose(conflict.name) ?? false };
   });
 }
 

@@ -2,7 +2,7 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopies, freshCopy } from '../../e2e/harness/cloud.ts';
-import { addForEveryone } from '../../e2e/harness/merging.ts';
+import { addForEveryone, getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
@@ -285,3 +285,24 @@ test.each([
     }
   }
 });
+
+test.each(['one branch', 'two branches'])(
+  'an edit goes along into a folder in which more was changed (%s)',
+  async (on) => {
+    const [tag, moved] = [`${LIBRARY}/components/molecules/Tag`, `${LIBRARY}/components/molecules/Badge`];
+    const [mira, noor] = await twoCopies({ ...START, ...component(tag, 'Tag') });
+    const open = () => openCopy(noor.folder.root, noor.config);
+    if (on === 'two branches') await createBranch(await open(), 'trial');
+    Object.assign(branchOf(project, 'main'), { isProtected: false, requiresReview: false });
+    await move(mira, BADGE, moved);
+    await mira.sync();
+    await noor.folder.lay({ [`${BADGE}/Badge.tsx`]: 'noor', [`${tag}/Tag.tsx`]: 'noor' });
+    if (on === 'one branch') expect(await noor.sync()).toMatchObject({ conflicts: [] });
+    else await getLatest(open, async (name) => Promise.reject(new Error(`Somebody has to combine ${name}`)));
+    expect(await noor.folder.files(BADGE)).toEqual(['index.ts']);
+    expect([await noor.folder.text(`${moved}/Badge.tsx`), await noor.folder.text(`${tag}/Tag.tsx`)]).toEqual([
+      'noor',
+      'noor',
+    ]);
+  },
+);

@@ -14,7 +14,7 @@ import {
   loneIndexes,
   placeFrom,
 } from '../../library/moved-components.ts';
-import { manifestOf } from '../../library/unit-content.ts';
+import { manifestOf, type Reading } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
@@ -89,6 +89,12 @@ export async function holdsFormerPlace(manifest: Manifest, transport: ComponentT
   return formerPlaces({ ...asNull(manifest), ...(await indexesOf(manifest, transport)) }).size > 0;
 }
 
+/** Whether a version has no more than a module left of a component that is whole here. */
+export function isMovedAway(found: Reading, manifest: Manifest = {}): boolean {
+  const here = manifestOf(found);
+  return loneIndexes(Object.keys(manifest)).some((key) => Object.keys(below(here, prefixOf(key))).length > 1);
+}
+
 /**
  * Whether the head has a component again where only a module is left here that hands it on, and still has it in its new place,
  * too. Otherwise it was moved back.
@@ -99,7 +105,6 @@ export function returnsToFormerPlace(
   heads: ReadonlyMap<string, Head>,
 ): boolean {
   const isMore = (manifest: Manifest = {}, prefix = '') => Object.keys(below(manifest, prefix)).length > 1;
-  const prefixOf = (key: string) => key.slice(0, key.lastIndexOf('/') + 1);
   if (!loneIndexes([...found.keys()]).some((key) => isMore(head?.manifest, prefixOf(key)))) return false;
   return [...formerPlaces(files.read(name))].some(([prefix, way]) => {
     const now = isMore(head?.manifest, prefix) ? whereNow(files, { unit: name, prefix }, way) : null;
@@ -249,6 +254,7 @@ const indexesOf = (manifest: Manifest, transport: ComponentTransport): Promise<R
   );
 };
 
+const prefixOf = (key: string) => key.slice(0, key.lastIndexOf('/') + 1);
 const contentsBelow = (contents: Contents, prefix: string): Record<string, Content> =>
   Object.fromEntries(
     Object.entries(contents).flatMap(([key, content]) =>

@@ -14,7 +14,7 @@ import { LeftOutError } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
-import { leaveModules, returnsToFormerPlace } from './component-moves.ts';
+import { isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles } from './damaged-files.ts';
 import type { FittingListing } from './files-elsewhere.ts';
@@ -191,9 +191,12 @@ class UnitPass {
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
     // A component that a teammate has moved lies in its new place by the time that an edit of it is looked at.
-    const isLate = ({ unit, decision }: DueUnit) => rank(unit.name) === 0 && decision === 'clash';
-    const isFirst = (one: DueUnit) => rank(one.unit.name) === 0 && !isLate(one);
-    const inTurn = [...due.filter(isFirst), ...due.filter(isLate), ...due.filter(({ unit }) => rank(unit.name) > 0)];
+    const turnOf = ({ unit, decision }: DueUnit) => {
+      if (rank(unit.name) > 0) return 3;
+      if (decision !== 'clash') return 0;
+      return isMovedAway(unit.found, unit.head?.manifest) ? 2 : 1;
+    };
+    const inTurn = due.toSorted((one, other) => turnOf(one) - turnOf(other));
     for (const { unit, decision } of inTurn) {
       const isOver = await this.#guarded(unit.name, async () => {
         if (unit.name !== SOURCES_UNIT) return this.#exchange.settle(unit, decision);
