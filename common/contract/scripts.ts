@@ -38,7 +38,7 @@ export const scripts = family({
     namedScript,
   ),
   /** What the agent has written of all that a command runs: the designer allows that, too. */
-  filesOfCommand: operation<{ files: FileOfAgent[] }>(outside.bridgeOnly).taking(
+  filesOfCommand: operation<{ files: FileOfAgent[] }>(outside.answers({ files: [] })).taking(
     record({ command: text, args: listOf(text), cwd: optional(text) }),
   ),
   /** A script or an installation that was asked for under that name. Its own call then answers how it ended. */

@@ -11,7 +11,8 @@ const allowed = new Map<string, Command[]>();
 export const commandsOfAgent = (projectRoot: string): readonly Command[] => allowed.get(resolve(projectRoot)) ?? [];
 
 export function noteCommandOfAgent(projectRoot: string, command: Command): void {
-  allowed.set(resolve(projectRoot), [...commandsOfAgent(projectRoot), command]);
+  const others = commandsOfAgent(projectRoot).filter(({ line, cwd }) => line !== command.line || cwd !== command.cwd);
+  allowed.set(resolve(projectRoot), [...others, command]);
 }
 
 /** By their paths in the project. A command may run them long after they were written. */

@@ -81,14 +81,19 @@ function withNamedFolders(start) {
 }
 
 function foldersOfStorybook({ stories, staticDirs }, configDir) {
-  const named = [stories, staticDirs].flatMap((entries) => (Array.isArray(entries) ? entries : []));
-  return named.flatMap((entry) => {
-    const path = typeof entry === 'string' ? entry : (entry?.directory ?? entry?.from);
-    if (typeof path !== 'string') return [];
+  const paths = (entries, key) =>
+    (Array.isArray(entries) ? entries : []).map((entry) =>
+      typeof entry === 'string' ? entry : `${entry?.[key] ?? '.'}`,
+    );
+  const folderOf = (pattern) => {
+    const [folder = ''] = pattern.split(/[*?[\]{}()!+@]/);
+    return folder === pattern && !/\.\w+$/.test(folder) ? folder : dirname(`${folder}_`);
+  };
+  return [
+    ...paths(stories, 'directory').map(folderOf),
     // On Windows the first colon may belong to the drive.
-    const [folder = ''] = path.replace(/(?<=..):.*/, '').split(/[*?[\]{}()!+@]/);
-    return resolve(configDir, folder === path ? folder : dirname(`${folder}_`));
-  });
+    ...paths(staticDirs, 'from').map((path) => path.replace(/(?<=..):.*/, '')),
+  ].map((path) => resolve(configDir, path));
 }
 
 /** Also answered by servers that aren't Vite's own, as those of its devtools. */
