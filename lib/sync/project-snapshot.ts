@@ -8,9 +8,8 @@ import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
-import { isMissing } from '../account/control-plane.ts';
 import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
-import { blobsOf, fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { blobsOf, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { blobSha } from '../files/content.ts';
 import { isLeftEmpty } from '../files/left-empty.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
@@ -25,7 +24,7 @@ import {
   snapshotFingerprint,
   writePublicationNote,
 } from './snapshot/last-published.ts';
-import { joinLists, olderContents } from './snapshot/published-list.ts';
+import { fetchPublishedList, joinLists, olderContents } from './snapshot/published-list.ts';
 import { requireRoom } from './snapshot/snapshot-rules.ts';
 import { teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
@@ -117,7 +116,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
   let before: SnapshotManifest | null = null;
   let published: Awaited<ReturnType<typeof publishProjectSnapshot>> | null = null;
   for (let attempt = 1; ; attempt += 1) {
-    const list = await fetchList(copy);
+    const list = (await fetchPublishedList(copy.config)) ?? {};
     before ??= list;
     const chosen = await withReleasedBrand(copy, { files: own, before: last.files ?? {}, list });
     const files = asKnownHere(chosen, list, last);
@@ -149,15 +148,6 @@ function asKnownHere(files: SnapshotManifest, list: SnapshotManifest, { files: k
   return Object.fromEntries(
     Object.entries(files).map(([path, entry]) => [path, { ...entry, executable: executable(path) }]),
   );
-}
-
-async function fetchList({ config }: Copy): Promise<SnapshotManifest> {
-  try {
-    return (await fetchProjectSnapshot(config)).manifest;
-  } catch (error) {
-    if (isMissing(error)) return {};
-    throw error;
-  }
 }
 
 /** Answers whether all that this folder has is there. A file that has changed meanwhile is left to the next pass. */

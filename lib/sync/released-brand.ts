@@ -4,16 +4,16 @@
  */
 import type { SnapshotEntry, SnapshotManifest } from '../../common/sync/snapshots.ts';
 import { fieldsOf, isSameValue, ownMember } from '../../common/values/records.ts';
-import { isMissing } from '../account/control-plane.ts';
 import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
-import { downloadSnapshotBlob, fetchProjectSnapshot, publishProjectSnapshot } from '../cloud/snapshots.ts';
+import { downloadSnapshotBlob, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { blobSha } from '../files/content.ts';
 import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest, requireBrand } from '../layout/brands-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import type { Copy } from './copy.ts';
+import { fetchPublishedList } from './snapshot/published-list.ts';
 import { isExcluded } from './snapshot/snapshot-rules.ts';
 
 const MAX_ATTEMPTS = 4;
@@ -35,7 +35,7 @@ export async function releaseBrand(projectRoot: string, config: TransportConfig,
     );
   }
   for (let attempt = 1; attempt <= MAX_ATTEMPTS; attempt += 1) {
-    const list = await fetchList(config);
+    const list = await fetchPublishedList(config);
     // Without published files there is nothing to build from, which the cloud says itself.
     if (!list) return;
     const listed = ownMember(list, path);
@@ -69,15 +69,6 @@ export async function withReleasedBrand(
   const inReleased = (manifest: unknown) => ({ ...fieldsOf(manifest), active });
   const isAsBefore = known && isSameValue(inReleased(await readListed(config, known)), inReleased(own));
   return { ...files, [path]: isAsBefore ? listed : await send(config, inReleased(own)) };
-}
-
-async function fetchList(config: TransportConfig): Promise<SnapshotManifest | null> {
-  try {
-    return (await fetchProjectSnapshot(config)).manifest;
-  } catch (error) {
-    if (isMissing(error)) return null;
-    throw error;
-  }
 }
 
 /** Undefined for what holds no JSON. */

@@ -5,6 +5,9 @@
 import type { SnapshotEntry, SnapshotManifest } from '../../../common/sync/snapshots.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
+import { isMissing } from '../../account/control-plane.ts';
+import type { TransportConfig } from '../../cloud/project-requests.ts';
+import { fetchProjectSnapshot } from '../../cloud/snapshots.ts';
 
 /** What a copy remembers of its last publication. */
 export interface LastPublished {
@@ -20,6 +23,16 @@ export interface LastPublished {
 }
 
 const MOST_OLDER = 20;
+
+/** Null for a project of which no files were published. */
+export async function fetchPublishedList(config: TransportConfig): Promise<SnapshotManifest | null> {
+  try {
+    return (await fetchProjectSnapshot(config)).manifest;
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
 
 export interface Folder {
   files: SnapshotManifest;
