@@ -1,5 +1,5 @@
 import { diagnostics } from '../common/contract/diagnostics.ts';
-import { isRecord } from '../common/values/records.ts';
+import { fieldsOf } from '../common/values/records.ts';
 import { productMetrics } from '../lib/diagnostics/product-metrics.ts';
 import { serve } from './serve.ts';
 
@@ -9,6 +9,6 @@ export const registerProductMetrics = () => {
   return serve(diagnostics, {
     getDiagnosticsPreferences: () => metrics.preferences(),
     configureDiagnostics: (choice) => metrics.configure(choice),
-    trackUsageEvent: (name, details) => metrics.track(name, isRecord(details) ? details : {}),
+    trackUsageEvent: (name, details) => metrics.track(name, fieldsOf(details)),
   });
 };

@@ -1,5 +1,5 @@
 import { requirePlatformId } from '../platforms/platform-ids.ts';
-import { isRecord } from '../values/records.ts';
+import { fieldsOf, isRecord } from '../values/records.ts';
 
 /**
  * What an operation's argument has to look like. The page, and through it a language model, says what it likes:
@@ -80,7 +80,7 @@ export function record<Of extends Members>(members: Of): Shape<RecordOf<Of>>;
 export function record<Value extends object>(members: { [Key in keyof Value]-?: Shape<Value[Key]> }): Shape<Value>;
 export function record(members: Members): Shape<object> {
   return (value, name) => {
-    const given = isRecord(value) ? value : {};
+    const given = fieldsOf(value);
     // First, so that a request without its record hears what is missing.
     for (const [key, shape] of Object.entries(members)) {
       shape(Object.hasOwn(given, key) ? given[key] : undefined, `"${key}"`);

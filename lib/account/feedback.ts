@@ -6,7 +6,7 @@ import {
   isSubmissionId,
 } from '../../common/account/feedback.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { accountAccess, askControlPlane } from './control-plane.ts';
 
 const TIME_LIMIT_MS = 15_000;
@@ -17,7 +17,7 @@ export function feedbackDiagnostics(appVersion: string): FeedbackDiagnostics {
 
 /** Answers the report number that the control plane gave the feedback. */
 export async function sendFeedback(draft: unknown, appVersion: string): Promise<{ ok: true; id: number }> {
-  const given = isRecord(draft) ? draft : {};
+  const given = fieldsOf(draft);
   const category = filledText(given.category)?.trim();
   const message = filledText(given.message)?.trim() ?? '';
   if (!isSubmissionId(given.submissionId)) throw new Error('Please reopen the feedback form.');

@@ -1,7 +1,7 @@
 import type { Team } from '../../common/account/account.ts';
 import { isHostedProvider } from '../../common/account/settings.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { accountAccess, askControlPlane } from './control-plane.ts';
 
@@ -23,8 +23,8 @@ export async function switchTeam(wanted: string): Promise<{ team: { name: string
   });
   const sessionToken = filledText(answer.sessionToken);
   if (!sessionToken) throw new Error('The control plane did not return a session for that team.');
-  const team = isRecord(answer.team) ? answer.team : {};
-  const user = isRecord(answer.user) ? answer.user : {};
+  const team = fieldsOf(answer.team);
+  const user = fieldsOf(answer.user);
   const chosen = { name: filledText(team.name), slug: filledText(team.slug) ?? slug };
   await writeSettings({
     corvalenSessionToken: sessionToken,

@@ -3,7 +3,7 @@ import type { AuditResult, CommandAudit } from '../../common/checks/audits.ts';
 import { effectiveAudits } from '../../common/checks/platform-audits.ts';
 import { renderNameTemplate } from '../../common/components/component-names.ts';
 import type { AuditArguments } from '../../common/contract/audits.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { requireApproval } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
@@ -20,7 +20,7 @@ export interface AuditContext extends CheckContext {
 export async function runAudit(auditId: string, args: AuditArguments, context: AuditContext): Promise<AuditResult> {
   const audit = effectiveAudits(context.platform.conventions).find(({ id }) => id === auditId);
   if (!audit) throw new Error(`Audit not declared in platform.yml: ${auditId}`);
-  const runner = isRecord(audit.runner) ? audit.runner : {};
+  const runner = fieldsOf(audit.runner);
   switch (runner.type) {
     case 'vitest-storybook':
       return runStorybookTests(runner, args.componentName, context);

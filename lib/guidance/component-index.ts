@@ -3,7 +3,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { listComponentsIn } from '../components/component-listing.ts';
 import { readImplementationMetadata } from '../components/component-metadata.ts';
 import { publicComponentExports } from '../components/public-component-exports.ts';
@@ -50,7 +50,7 @@ export async function indexPlatforms(
       const { dsLibDir, componentsDir } = platformSourceDirs(platformsDir, id, conventions);
       const manifest = await readJson(join(dsLibDir, 'package.json'));
       if (manifest === undefined) continue;
-      const members = isRecord(manifest) ? manifest : {};
+      const members = fieldsOf(manifest);
       const entry = await publicEntry(dsLibDir, members);
       const components = await indexComponents(id, conventions, componentsDir, entry, specs);
       found.push({ id, name, conventions, libraryDir: dsLibDir, componentsDir, manifest: members, entry, components });

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { filledText } from '../../common/text/filled-text.ts';
 import { DEFAULT_BRAND, type TokenLayout } from '../../common/tokens/token-layout.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { InvalidJsonError, readJson, updateJson, writeJson } from '../files/json-file.ts';
 import { readCorvalenConfig } from './corvalen-config.ts';
 import { resolveProjectPaths } from './project-paths.ts';
@@ -43,7 +43,7 @@ export function updateBrandsManifest(
   change: (manifest: BrandsManifest) => BrandsManifest,
 ): Promise<BrandsManifest> {
   return updateJson(manifestPath, (stored) => {
-    const kept = isRecord(stored) ? stored : {};
+    const kept = fieldsOf(stored);
     const { active, brands } = change(inEffect(stored, layout));
     // A list that the project's own replaces counts again on a branch without that.
     const isReplaced = layout?.fixedBrands && Array.isArray(kept.brands);
@@ -74,7 +74,7 @@ export function sharedPrimitivePath(tokensDir: string): string {
 }
 
 function inEffect(stored: unknown, layout?: TokenLayout): BrandsManifest {
-  const { active, brands: listed } = isRecord(stored) ? stored : {};
+  const { active, brands: listed } = fieldsOf(stored);
   const preferred = layout?.preferredBrand ?? DEFAULT_BRAND;
   const names = Array.isArray(listed) ? listed.filter((name) => filledText(name) !== null) : [];
   const brands: string[] = layout?.fixedBrands ?? (names.length > 0 ? names : [preferred]);

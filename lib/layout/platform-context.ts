@@ -5,7 +5,7 @@ import { conventionText, type PlatformConventions } from '../../common/platforms
 import { isValidPlatformId } from '../../common/platforms/platform-ids.ts';
 import { readRefusal } from '../../common/project/file-rule.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { resolveInsideThroughLinks, whereItLies } from '../files/resolve-inside.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
@@ -46,7 +46,7 @@ export async function readPlatformYaml(
   } catch (error) {
     throw new Error(`platforms/${platformId}/platform.yml has ${yamlMistake(text, error)}`, { cause: error });
   }
-  return { text, conventions: isRecord(parsed) ? parsed : {} };
+  return { text, conventions: fieldsOf(parsed) };
 }
 
 /** For what must not go by a guess: empty only where there is no `platform.yml`. */

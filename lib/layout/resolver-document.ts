@@ -7,7 +7,7 @@ import {
   type TokenModeAxis,
   titleCase,
 } from '../../common/tokens/token-layout.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 
 /**
  * Reads a DTCG resolver document, in its earlier form (lists) or that of 2025.10 (keyed, with an order), and maps it
@@ -224,7 +224,7 @@ function named(value: unknown, kind: string): [string, Record<string, unknown>][
         isRecord(entry) && typeof entry.name === 'string' ? entry.name : `${kind}-${index}`,
         entry,
       ])
-    : Object.entries(isRecord(value) ? value : {});
+    : Object.entries(fieldsOf(value));
   return entries.filter((entry): entry is [string, Record<string, unknown>] => isRecord(entry[1]));
 }
 
@@ -241,7 +241,7 @@ function readModifier(name: string, value: Record<string, unknown>, notes: strin
           ? [{ name: context.name, sources: sourcesOf(context.name, context.sources) }]
           : [],
       )
-    : Object.entries(isRecord(value.contexts) ? value.contexts : {}).map(([context, sources]) => ({
+    : Object.entries(fieldsOf(value.contexts)).map(([context, sources]) => ({
         name: context,
         sources: sourcesOf(context, sources),
       }));

@@ -12,7 +12,7 @@ import {
   type TokenModeAxis,
   titleCase,
 } from '../../common/tokens/token-layout.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { isInCloud, readCorvalenConfig } from './corvalen-config.ts';
@@ -41,7 +41,7 @@ export function resolveTokenLayout(
     path: configPath,
     fault,
   } = override ? { config: override, path: options.configPath ?? null, fault: null } : readCorvalenConfig(projectRoot);
-  const tokens = isRecord(config.tokens) ? config.tokens : {};
+  const tokens = fieldsOf(config.tokens);
   const notes = fault ? [fault] : [];
 
   const dir = filledText(tokens.dir);
@@ -129,9 +129,7 @@ function normalizeLayers(value: unknown): TokenLayer[] | null {
   return value.filter(isRecord).flatMap((entry) => {
     const id = filledText(entry.id);
     if (id === null) return [];
-    const files = Object.entries(isRecord(entry.files) ? entry.files : {}).filter(
-      ([, file]) => filledText(file) !== null,
-    );
+    const files = Object.entries(fieldsOf(entry.files)).filter(([, file]) => filledText(file) !== null);
     return [
       {
         id,
@@ -169,7 +167,7 @@ function normalizeModes(value: unknown, layers: TokenLayer[], notes: string[]): 
     notes.push('tokens.modes has no layer to overlay — ignored.');
     return null;
   }
-  const css = isRecord(value.css) ? value.css : {};
+  const css = fieldsOf(value.css);
   return {
     contexts: [defaultContext, ...declared.filter((context) => context !== defaultContext)],
     defaultContext,

@@ -1,5 +1,5 @@
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 
 /** An event as the Responses API sends it. */
@@ -82,7 +82,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
 }
 
 function failureText(error: unknown): string {
-  const { message, code } = isRecord(error) ? error : {};
+  const { message, code } = fieldsOf(error);
   const said = [message, code].find((text) => typeof text === 'string' && text);
   return typeof said === 'string' ? said : 'The provider reported a mid-stream failure.';
 }

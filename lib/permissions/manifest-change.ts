@@ -1,7 +1,7 @@
 import { findPackageJSON } from 'node:module';
 import { validRange } from 'semver';
 import { parsedJson } from '../../common/text/json-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 
 /** The entries of a manifest that describe the package. All others are read by npm, or by a tool as its settings. */
 const DESCRIBING =
@@ -43,7 +43,7 @@ function isInstalled(name: string, file: string): boolean {
 }
 
 function runningEntries(manifest: unknown): Map<string, string> {
-  const entries = Object.entries(isRecord(manifest) ? manifest : {}).filter(([key]) => !DESCRIBING.test(key));
+  const entries = Object.entries(fieldsOf(manifest)).filter(([key]) => !DESCRIBING.test(key));
   return new Map(
     entries.flatMap(([key, value]): [string, string][] => {
       if (!DEPENDENCIES.test(key) || !isRecord(value)) return [[key, JSON.stringify(value)]];

@@ -1,6 +1,6 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { BUNDLED_PACKAGES, EFFECT_ENDING, STYLESHEET_TYPES } from './package-build-config.ts';
 import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
 
@@ -17,7 +17,7 @@ export interface BarrelEntry {
 
 /** Such as its scripts or its dependencies; empty when it has none. */
 export function manifestSection(manifest: PackageManifest, name: string): Record<string, unknown> {
-  return isRecord(manifest[name]) ? manifest[name] : {};
+  return fieldsOf(manifest[name]);
 }
 
 /** Gives a library's `package.json` the form of an installable package. */

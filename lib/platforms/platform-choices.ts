@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { parse } from 'yaml';
 import { isValidPlatformId } from '../../common/platforms/platform-ids.ts';
 import type { PlatformSummary } from '../../common/platforms/platforms.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';
 import { CORVALEN_CONFIG_FILENAME, readCorvalenConfig, requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -79,5 +79,5 @@ function defaultIn(config: unknown): string | null {
 }
 
 function platformsBlock(config: unknown): Record<string, unknown> {
-  return isRecord(config) && isRecord(config.platforms) ? config.platforms : {};
+  return fieldsOf(fieldsOf(config).platforms);
 }

@@ -1,5 +1,5 @@
 import type { Settings } from '../../common/account/settings.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
 
 /** Where the settings keep which plugins or skills are switched on. */
@@ -26,5 +26,5 @@ export function withEntry<Value>(stored: unknown, id: string, value: Value): Rec
 
 /** An id is anyone's choice, "constructor" included. */
 export function ownMap(stored: unknown): Map<string, unknown> {
-  return new Map(Object.entries(isRecord(stored) ? stored : {}));
+  return new Map(Object.entries(fieldsOf(stored)));
 }

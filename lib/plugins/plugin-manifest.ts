@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { PluginConfig, PluginConfigField } from '../../common/extensions/plugins.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { getNodeBin, getNpxBin } from '../process/node-paths.ts';
 
@@ -52,7 +52,7 @@ export async function readManifest(folder: string): Promise<PluginManifest | nul
 }
 
 function manifestOf(stored: unknown, path: string): PluginManifest | null {
-  const given = isRecord(stored) ? stored : {};
+  const given = fieldsOf(stored);
   const [id, name] = [filledText(given.id), filledText(given.name)];
   const server = isRecord(given.server) ? processOf(given.server) : undefined;
   if (!id || !name || !(server?.command || Array.isArray(given.aiProviders))) {
@@ -71,7 +71,7 @@ function manifestOf(stored: unknown, path: string): PluginManifest | null {
 }
 
 function providerOf(declared: unknown, path: string): AIProviderDeclaration | null {
-  const given = isRecord(declared) ? declared : {};
+  const given = fieldsOf(declared);
   const [id, name, type] = [given.id, given.name, given.type].map(filledText);
   if (!id || !name || !type) {
     console.warn(`[plugins] ignoring invalid aiProvider in ${path}: missing id, name, or type`);
@@ -109,7 +109,7 @@ const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 
 /** A port or a flag is often written without quotes. */
 function textMap(value: unknown): Record<string, string> {
-  return Object.fromEntries(Object.entries(isRecord(value) ? value : {}).map(([key, entry]) => [key, String(entry)]));
+  return Object.fromEntries(Object.entries(fieldsOf(value)).map(([key, entry]) => [key, String(entry)]));
 }
 
 /** "node" and "npx" are the application's own, so that a plugin needs nothing installed. */

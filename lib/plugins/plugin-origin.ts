@@ -1,6 +1,6 @@
 import { copyFile, link, lstat, mkdir, readdir, readlink, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
@@ -28,7 +28,7 @@ export async function readOrigin(folder: string): Promise<PluginOrigin | null> {
   try {
     const noted: unknown = JSON.parse((await readTextFile(join(folder, NOTE))) ?? 'null');
     if (!isRecord(noted) || !Array.isArray(noted.files)) return null;
-    const { catalogue, id } = isRecord(noted.offer) ? noted.offer : {};
+    const { catalogue, id } = fieldsOf(noted.offer);
     return {
       offer: catalogue ? { catalogue: String(catalogue), id: String(id) } : null,
       files: noted.files.map(String),

@@ -2,7 +2,7 @@ import { lstat, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { parse } from 'yaml';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { passOver } from '../files/expected-failure.ts';
 
 const DESCRIPTION_CHARS = 220;
@@ -55,7 +55,7 @@ function parseSkillMarkdown(text: string): { fields: Record<string, unknown>; bo
   const fields = parsed(head) ?? parsed(withQuotedTexts(head));
   return fields === undefined
     ? { fields: {}, body: text }
-    : { fields: isRecord(fields) ? fields : {}, body: text.slice(block[0].length) };
+    : { fields: fieldsOf(fields), body: text.slice(block[0].length) };
 }
 
 /** Undefined for what is no YAML. */

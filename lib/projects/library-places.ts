@@ -1,6 +1,6 @@
 /** Where a project has component libraries. */
 import { join, posix } from 'node:path';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
 import { holdsStories, isStoryFolder } from '../components/grouped-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
@@ -148,7 +148,7 @@ async function readFrameworks(projectRoot: string, folders: ProjectFolders): Pro
   const packages = [...folders.keys()].filter((folder) => holds(folders, folder, 'package.json'));
   const read = packages.map(async (folder) => {
     const manifest = await readJsonLeniently(join(projectRoot, folder, 'package.json'));
-    const { dependencies, devDependencies, peerDependencies } = isRecord(manifest) ? manifest : {};
+    const { dependencies, devDependencies, peerDependencies } = fieldsOf(manifest);
     const namedIn = (...lists: unknown[]) =>
       FRAMEWORKS.filter(([name]) => lists.some((list) => isRecord(list) && Object.hasOwn(list, name)));
     const used = namedIn(dependencies, peerDependencies);

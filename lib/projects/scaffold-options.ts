@@ -10,7 +10,7 @@ import {
 } from '../../common/project/project-scaffold.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { sanitizeCssPrefix, suggestCssPrefix } from '../../common/tokens/css-prefix.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import { normalizePendingInspiration } from '../guidance/inspiration-store.ts';
 import { TOKEN_LAYOUT_DOCS_URL } from './project-directory.ts';
 
@@ -29,8 +29,8 @@ export interface ProjectPlan {
 
 /** Takes what is usable of the options and the usual choice for the rest. */
 export function planProject(directory: string, options: unknown): ProjectPlan {
-  const chosen = isRecord(options) ? options : {};
-  const inspiration = isRecord(chosen.inspiration) ? chosen.inspiration : {};
+  const chosen = fieldsOf(options);
+  const inspiration = fieldsOf(chosen.inspiration);
   const platform = BUILTIN_PLATFORM_IDS.find((id) => id === chosen.platform) ?? DEFAULT_PLATFORM_ID;
   const starterTokens = chosen.starterTokens === 'none' ? 'none' : 'default';
   // The component templates are React's, and their tokens refer to those of the default pack.

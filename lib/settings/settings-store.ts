@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import type { Settings } from '../../common/account/settings.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';
@@ -18,8 +18,7 @@ export function userFolder(): string {
 
 /** The whole record, read afresh. A missing, unreadable or broken file reads as an empty one. */
 export async function readSettings(): Promise<Settings> {
-  const stored = await readJsonLeniently(settingsFile());
-  return isRecord(stored) ? stored : {};
+  return fieldsOf(await readJsonLeniently(settingsFile()));
 }
 
 /** Replaces the patch's keys and keeps all others. A key given as undefined is removed. */

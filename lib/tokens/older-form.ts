@@ -1,5 +1,5 @@
 import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
-import { isRecord, isSameValue } from '../../common/values/records.ts';
+import { fieldsOf, isRecord, isSameValue } from '../../common/values/records.ts';
 import { collectTokens } from './discovery/imported-tokens.ts';
 
 /**
@@ -36,7 +36,7 @@ function read(tree: TokenDocument): TokenDocument {
 }
 
 function written(tree: TokenDocument, stored: unknown, referenceEnd: string): TokenDocument {
-  const before = isRecord(stored) ? stored : {};
+  const before = fieldsOf(stored);
   if (!isTokenLeaf(tree)) return mapGroups(tree, (group, key) => written(group, before[key], referenceEnd));
   const known = read(before);
   if (isSameValue(known, tree)) return before;

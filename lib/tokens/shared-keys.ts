@@ -1,6 +1,6 @@
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { passOverInvalidJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { tokenFilePath } from '../layout/token-paths.ts';
@@ -25,7 +25,7 @@ export async function syncComponentTokensToOtherBrands(
   if (activePath === null || others.size === 0) return;
 
   const stored = await readJsonLeniently(activePath);
-  const current = isRecord(stored) ? stored : {};
+  const current = fieldsOf(stored);
   const added = Object.entries(next).filter(([key]) => !Object.hasOwn(current, key));
   const removed = Object.keys(current).filter((key) => !Object.hasOwn(next, key));
   if (added.length === 0 && removed.length === 0) return;

@@ -1,7 +1,7 @@
 import { parse } from 'yaml';
 import { filledText } from '../../common/text/filled-text.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 
 /** A file that describes how a design system looks: exact values in its front matter, how to apply them in its text. */
 export interface DesignMdFile {
@@ -45,7 +45,7 @@ export function parseDesignMd(text: string): ParsedDesignMd {
     typography: typographyOf(fields.typography),
     rounded: namedValues(fields.rounded),
     spacing: namedValues(fields.spacing),
-    components: Object.keys(isRecord(fields.components) ? fields.components : {}),
+    components: Object.keys(fieldsOf(fields.components)),
     sections: sectionsOf(body),
     warnings: warning ? [warning] : [],
   };
@@ -75,14 +75,14 @@ const valueText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : undefined;
 
 function namedValues(map: unknown): NamedValue[] {
-  return Object.entries(isRecord(map) ? map : {}).flatMap(([name, given]) => {
+  return Object.entries(fieldsOf(map)).flatMap(([name, given]) => {
     const value = valueText(given);
     return value === undefined ? [] : [{ name, value }];
   });
 }
 
 function typographyOf(map: unknown): ParsedDesignMd['typography'] {
-  return Object.entries(isRecord(map) ? map : {}).flatMap(([name, style]) => {
+  return Object.entries(fieldsOf(map)).flatMap(([name, style]) => {
     if (typeof style !== 'object' || style === null) return [];
     const { fontFamily, fontSize } = style as Record<string, unknown>;
     const size = valueText(fontSize);

@@ -1,5 +1,5 @@
 /** What is half written to the agent outlives the window. Each document has a text of its own, and so has the empty studio. */
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { documents, hasTab, keyOf, type OpenDoc } from './documents.ts';
 import { project } from './project.ts';
 import { EMPTY_DRAFT, type RequestDraft, requestDraft } from './request-draft.ts';
@@ -41,7 +41,7 @@ function write(drafts: [string, RequestDraft][]): void {
 export function bringBackRequests(): void {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(storageKey()) ?? '{}');
-    for (const [key, draft] of Object.entries(isRecord(stored) ? stored : {})) {
+    for (const [key, draft] of Object.entries(fieldsOf(stored))) {
       if (isRecord(draft)) waiting.set(key, { ...EMPTY_DRAFT, ...draft });
     }
   } catch {

@@ -3,7 +3,7 @@
  * lie in the user's own folder, where no project can bring one along.
  */
 import { join } from 'node:path';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { readJsonLeniently, updateJson } from '../../files/json-file.ts';
 import { userFolder } from '../../settings/settings-store.ts';
 import type { Repository } from '../git-command.ts';
@@ -29,7 +29,7 @@ export async function readNote({ folder }: Repository): Promise<ChangeNote | nul
 }
 
 export async function keepNote({ folder }: Repository, note: ChangeNote): Promise<void> {
-  await updateJson(notesFile(), (notes) => ({ ...(isRecord(notes) ? notes : {}), [folder]: note }));
+  await updateJson(notesFile(), (notes) => ({ ...fieldsOf(notes), [folder]: note }));
 }
 
 export async function dropNote({ folder }: Repository): Promise<void> {

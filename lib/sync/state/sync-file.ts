@@ -6,7 +6,7 @@ import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/compon
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
-import { isRecord, ownMember } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
 import { notesWithPassedOver, type PassedOver, withoutPassedOver, withPassedOver } from './passed-over.ts';
@@ -144,7 +144,7 @@ function fileFrom(content: Record<string, unknown> | null): SyncFile | undefined
   const { schemaVersion, nodeId, hlc, projectId, configVersion } = content;
   const carried = { schemaVersion: SCHEMA_VERSION, nodeId, hlc };
   const branch = filledText(content.branch) ?? DEFAULT_BRANCH;
-  const slices = isRecord(content.branches) ? content.branches : {};
+  const slices = fieldsOf(content.branches);
   const { passedOver, ...others } = content;
   const apart = isRecord(passedOver) ? (passedOver as Record<string, PassedOver>) : {};
   switch (schemaVersion) {

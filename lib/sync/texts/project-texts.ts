@@ -2,7 +2,7 @@
 import { parse } from 'yaml';
 import type { TextKind } from '../../../common/sync/branches.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { applyCloudProjectLink, projectUuid, readCloudProjectFrom } from '../../cloud/project-link.ts';
 import { summarizeGuidanceForAgent } from '../../guidance/guidance-summary.ts';
 import { normalizeGuidance } from '../../guidance/system-guidance.ts';
@@ -21,7 +21,9 @@ interface ProjectText {
 
 export const PROJECT_TEXTS: Record<TextKind, ProjectText> = {
   config: {
-    about: (projectRoot, text) => ({ token_layout: toWireLayout(resolveTokenLayout(projectRoot, declared(text))) }),
+    about: (projectRoot, text) => ({
+      token_layout: toWireLayout(resolveTokenLayout(projectRoot, fieldsOf(parse(text, { logLevel: 'error' })))),
+    }),
     landed(text, local, projectKey) {
       const config = parse(text, { logLevel: 'error' });
       if (config !== null && !isRecord(config)) throw new Error('Its top level is no mapping.');
@@ -39,11 +41,6 @@ export const PROJECT_TEXTS: Record<TextKind, ProjectText> = {
     },
   },
 };
-
-function declared(text: string): Record<string, unknown> {
-  const config: unknown = parse(text, { logLevel: 'error' });
-  return isRecord(config) ? config : {};
-}
 
 /** For the agents of whoever uses the design system. Null for a text that says nothing; it travels all the same. */
 export function summaryForYaml(text: string): string | null {

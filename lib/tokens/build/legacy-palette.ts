@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { flattenTokens, isMetadata, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { readTextFile } from '../../files/atomic-file.ts';
 import { readJsonLeniently, updateJson, writeJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
@@ -36,7 +36,7 @@ export async function mergeLegacyPrimitivesIntoShared(layout: TokenLayout, brand
     added = merged.added;
     return added > 0 ? merged.tree : undefined;
   });
-  await writeJson(recordPath, { ...(isRecord(folded) ? folded : {}), [key]: hash });
+  await writeJson(recordPath, { ...fieldsOf(folded), [key]: hash });
   return added;
 }
 

@@ -1,6 +1,6 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { isMetadata, isTokenLeaf, type TokenDocument, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { findLayer, modeFileName } from '../../layout/token-paths.ts';
 
 /** The vendor key in `$extensions` under which a mode's tokens are marked; libraries' token build reads it. */
@@ -63,6 +63,6 @@ function overlayToken(base: TokenLeaf, change: TokenLeaf, mode: string): TokenLe
   return {
     ...base,
     ...change,
-    $extensions: { ...extensions, [CORVALEN_EXTENSION]: { ...(isRecord(own) ? own : {}), mode } },
+    $extensions: { ...extensions, [CORVALEN_EXTENSION]: { ...fieldsOf(own), mode } },
   };
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { BuildScriptCandidate, TokenBuildDetection } from '../../../common/tokens/token-import.ts';
 import type { TokenBuildCommand } from '../../../common/tokens/token-layout.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf } from '../../../common/values/records.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 
@@ -65,7 +65,7 @@ export async function collectPackageScripts(root: string, tokenDir: string): Pro
   let directory = resolve(root, tokenDir);
   for (let level = 0; level <= MAX_PACKAGE_LOOKUP_DEPTH; level += 1) {
     const manifest = await readJsonLeniently(join(directory, 'package.json'));
-    const declared = isRecord(manifest) && isRecord(manifest.scripts) ? manifest.scripts : {};
+    const declared = fieldsOf(fieldsOf(manifest).scripts);
     const scripts = Object.entries(declared).filter((entry): entry is [string, string] => typeof entry[1] === 'string');
     if (scripts.length > 0) {
       packages.push({ cwd: portableRelative(top, directory) || '.', scripts: Object.fromEntries(scripts) });

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { referencesIn } from '../../../common/tokens/left-out-tokens.ts';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { flattenTokens } from '../../../common/tokens/token-tree.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
 import { toDtcg } from '../older-form.ts';
 import type { ImportedToken } from './imported-tokens.ts';
@@ -52,7 +52,7 @@ export function tokensOf(document: unknown): ImportedToken[] {
 
 /** The names of the sets in a design tool's export of several; the first part of every path is one of them. */
 export function tokenSetsOf(document: unknown): string[] {
-  const { $metadata } = isRecord(document) ? document : {};
+  const { $metadata } = fieldsOf(document);
   const order = isRecord($metadata) && Array.isArray($metadata.tokenSetOrder) ? $metadata.tokenSetOrder : [];
   return order.filter((set) => typeof set === 'string');
 }

@@ -2,7 +2,7 @@ import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.
 import type { MakersFields, TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { textLines } from './text-lines.ts';
 
 export interface UnreadableInput {
@@ -218,7 +218,7 @@ class Answer {
     try {
       const input = JSON.parse(text || '{}');
       // Some servers send null or a list for a tool without input; tools and providers take only a record.
-      return isRecord(input) ? input : {};
+      return fieldsOf(input);
     } catch (reason) {
       this.unreadable.set(id, { text, fault: failureText(reason) });
       return {};

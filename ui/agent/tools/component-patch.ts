@@ -1,5 +1,5 @@
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf } from '../../../common/values/records.ts';
 import { COMPONENT_FILES, componentTexts } from './component-files.ts';
 import { rememberPatch } from './known-files.ts';
 import { refused, tool } from './tool.ts';
@@ -60,13 +60,13 @@ export const patchComponent = tool({
 
 /** The model may have sent anything. */
 function readPatch(patch: unknown): { file: FileKey; search: string; replace: string }[] {
-  const { file, operations } = isRecord(patch) ? patch : {};
+  const { file, operations } = fieldsOf(patch);
   if (!COMPONENT_FILES.includes(file as FileKey)) {
     throw new Error(`"${file}" is none of a component's files. Name one of ${COMPONENT_FILES.join(', ')}.`);
   }
   if (!Array.isArray(operations)) throw new Error(`the patch of "${file}" has no list of operations.`);
   return operations.map((operation) => {
-    const { search, replace } = isRecord(operation) ? operation : {};
+    const { search, replace } = fieldsOf(operation);
     if (typeof search === 'string' && typeof replace === 'string') return { file: file as FileKey, search, replace };
     throw new Error(`an operation on "${file}" lacks its search or its replace text.`);
   });

@@ -1,7 +1,7 @@
 /** Files of the component library beside the components themselves. */
 import { inLineEndsOf } from '../../../common/text/line-ends.ts';
 import { hostsNamedIn } from '../../../common/text/web-addresses.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf } from '../../../common/values/records.ts';
 import { baseOfText, knownOf, refusedWrite, remember, rememberChange } from './known-files.ts';
 import { imageBlock, refused, type ToolContext, type ToolOutcome, textBlock, tool } from './tool.ts';
 import { flag, listOf, number, optional, record, saying, text, textOrNone } from './tool-input.ts';
@@ -159,7 +159,7 @@ function withOperations(path: string, content: string, operations: readonly unkn
   let patched = content;
   for (const [index, operation] of operations.entries()) {
     const refuse = (problem: string) => refused(`Error: operation ${index + 1} ${problem}`);
-    const { search, replace } = isRecord(operation) ? operation : {};
+    const { search, replace } = fieldsOf(operation);
     if (typeof search !== 'string' || typeof replace !== 'string') {
       return refuse('must have string search and replace fields');
     }

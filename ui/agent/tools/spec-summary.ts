@@ -1,6 +1,6 @@
 import { namedEntries } from '../../../common/specs/named-entries.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 
 export interface SpecSummary {
   description: string | null;
@@ -17,7 +17,7 @@ export interface SpecPropSummary {
 /** What the agent needs of a component to use it. Empty when the text is no spec. */
 export function summarizeSpec(text: string): SpecSummary {
   const spec = readYamlRecord(text);
-  const api = isRecord(spec.api) ? spec.api : {};
+  const api = fieldsOf(spec.api);
   return {
     description: typeof spec.description === 'string' ? spec.description : null,
     props: namedEntries(api.props).filter(isRecord).flatMap(summarizeProp),

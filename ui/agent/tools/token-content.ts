@@ -1,7 +1,7 @@
 /** What a model sends of a layer, as changes of single tokens. */
 import type { TokenChange } from '../../../common/tokens/token-changes.ts';
 import { getByDotPath, isMetadata, isTokenLeaf, type TokenDocument } from '../../../common/tokens/token-tree.ts';
-import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord, isSameValue } from '../../../common/values/records.ts';
 import type { TokenWrite } from './token-writes.ts';
 
 /** Members that a write leaves out stay: others may keep data of their own in a token. The last write of a path counts. */
@@ -49,7 +49,7 @@ export function changesOfContent(
     if (replaces && before !== null && isTokenLeaf(value) !== isTokenLeaf(before)) {
       return [removal(path, before), ...changesAt(prefix, key, value, null)];
     }
-    const known = isRecord(before) ? before : {};
+    const known = fieldsOf(before);
     if (!isTokenLeaf(value)) return changesIn(value, known, `${path}.`);
     const token = replaces ? value : { ...known, ...value };
     return isSameValue(token, before) ? [] : [{ layer, path, value: token, before }];
