@@ -7,7 +7,6 @@ import { startWithModel } from './harness/scripted-model.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
 const BUTTON = `${LIBRARY}/src/components/Button/Button.tsx`;
-const SHOTS = process.env.CORVALEN_SHOTS;
 
 test('work goes from a question over a copy and its review to everyone', async () => {
   const cloud = await freshCloud();
@@ -30,17 +29,6 @@ test('work goes from a question over a copy and its review to everyone', async (
     corvalenSessionToken: mira.token,
   });
   const press = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).click();
-  const shoot = async (name: string) => {
-    if (!SHOTS) return;
-    for (const [width, height] of [
-      [1400, 900],
-      [1200, 700],
-    ] as const) {
-      await page.setViewportSize({ width, height });
-      await page.waitForTimeout(300);
-      await page.screenshot({ path: `${SHOTS}/${name}-${width}.png` });
-    }
-  };
 
   // Nothing happens to the shared copy before the question is answered.
   await page.getByRole('treeitem', { name: 'Button' }).click();
@@ -54,19 +42,16 @@ test('work goes from a question over a copy and its review to everyone', async (
   await ask('Make the button calmer');
   const question = page.getByRole('dialog', { name: 'Start your own copy for this work?' });
   await question.waitFor();
-  await shoot('question');
   expect(await question.getByLabel('Name of the new copy').inputValue()).toBe('update-button-calmer');
   await press('Create copy & start');
   await page.getByText('It is calmer.').waitFor();
 
   await page.getByRole('tab', { name: 'Releases' }).click();
   await page.getByText('You are working on your own copy.').waitFor();
-  await shoot('own-copy');
   await press('Share for review');
   await page.getByLabel('What changed').fill('Calmer buttons');
   await press('Share');
   await page.getByText('Shared for review — "Calmer buttons" is now waiting in step 2').waitFor();
-  await shoot('shared');
   expect(readUnit(project, 'Button')).toEqual({ 'Button.tsx': 'export const Button = "plain";\n' });
 
   // Noor gets a change of the same component through meanwhile, and approves this one.
@@ -77,11 +62,9 @@ test('work goes from a question over a copy and its review to everyone', async (
   Object.assign(project.changeRequests[0] as object, { status: 'approved' });
   await press('Check now');
   await page.getByText('Approved').first().waitFor();
-  await shoot('approved');
   const add = async () => {
     await press('Add to shared copy…');
     await page.getByRole('region', { name: 'Add “Calmer buttons”' }).getByRole('listitem').first().waitFor();
-    await shoot('confirm');
     await press('Add for everyone');
   };
 
@@ -92,7 +75,6 @@ test('work goes from a question over a copy and its review to everyone', async (
   const settling = page.getByRole('dialog', { name: 'Which version of Button stays?' });
   await settling.getByRole('button', { name: 'View the shared copy' }).click();
   await settling.getByText('plain, and round').waitFor();
-  await shoot('settling');
   await settling.getByRole('button', { name: 'Cancel' }).click();
   await page.getByText("The agent didn't finish combining 'Button'").waitFor();
   model.mood = mood;
@@ -108,7 +90,6 @@ test('work goes from a question over a copy and its review to everyone', async (
   );
   await add();
   await page.getByText('Done — "Calmer buttons" is now in the shared copy, and you\'re back on it.').waitFor();
-  await shoot('added');
 
   await vi.waitFor(async () =>
     expect(await mira.folder.text(BUTTON)).toBe('export const Button = "calm, and round";\n'),
