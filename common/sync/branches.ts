@@ -43,6 +43,12 @@ export interface MergeConflict {
   isLoose?: boolean;
 }
 
+/** Said of a version that was made from one of the other branch, too: histories tell that nowhere else. */
+export const mergedSummary = ({ targetVersion }: Pick<MergeConflict, 'targetVersion'>): string =>
+  `Rebased onto target v${targetVersion}`;
+export const mergedVersion = (summary: string | null): number | null =>
+  Number(/^Rebased onto target v(\d+)$/.exec(summary ?? '')?.[1]) || null;
+
 /** What the branch that this one was cut from has, and this one hasn't. */
 export interface BranchUpdateResult {
   base: string;

@@ -35,8 +35,8 @@ async function merge(
       await combine(name, files);
       return { how: 'finished' };
     },
-    push: async ({ name, platform, targetVersion: lineageParent, targetManifest }) =>
-      pushMergedUnit(await open(), { name, platform, lineageParent, targetManifest }),
+    push: async ({ name, platform, targetVersion: lineageParent, targetManifest }, summary) =>
+      pushMergedUnit(await open(), { name, platform, lineageParent, targetManifest, summary }),
   });
   if (!merged) throw new Error(`Nothing was merged: ${reason}`);
 }

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TextChoice } from '../../common/contract/change-requests.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { addForEveryone, getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
@@ -135,6 +136,21 @@ test('what both branches have changed is named, and goes through once it is merg
   expect(readUnit(project, 'shared')).toEqual({ 'mine.ts': 'mine', 'theirs.ts': 'theirs' });
   const barrel = readUnit(project, 'library:src')?.['src/index.ts']?.split('\n').sort();
   expect(barrel).toEqual(exported('Button', 'Mine', 'Theirs').split('\n').sort());
+});
+
+test('what “main” has changed since a branch got its latest stays when that is added', async () => {
+  const { root, config, folder } = await openOnBranch();
+  const open = () => openCopy(root, config);
+  const refuse = async (name: string) => Promise.reject(new Error(`Somebody has to combine ${name}`));
+  const writeTheirs = (text: string) =>
+    writeUnit(project, 'library:src', { 'src/index.ts': exported('Button'), 'src/theirs.ts': text });
+  await folder.lay({ [`${LIBRARY}/mine.ts`]: 'one' });
+  writeTheirs('one');
+  await getLatest(open, refuse);
+  await folder.lay({ [`${LIBRARY}/mine.ts`]: 'two' });
+  writeTheirs('two');
+  await addForEveryone(open, project, 'Mine', refuse);
+  expect(readUnit(project, 'library:src')).toMatchObject({ 'src/mine.ts': 'two', 'src/theirs.ts': 'two' });
 });
 
 test('a component that was deleted on this disk alone is merged as its branch has it', async () => {

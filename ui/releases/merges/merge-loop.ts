@@ -2,7 +2,7 @@
  * Makes a merge go through though both sides have changed the same units. Of each, a version made from both is sent to the
  * side that is to be merged, which the next attempt takes for the successor of the other side's.
  */
-import type { MergeConflict } from '../../../common/sync/branches.ts';
+import { type MergeConflict, mergedSummary } from '../../../common/sync/branches.ts';
 import type { ComparedFile, FileChoice, FileSide, UnitContents } from '../../../common/sync/components.ts';
 import {
   componentLocation,
@@ -86,7 +86,7 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
     for (const conflict of outcome.conflicts.filter(isJoined).sort(packagesFirst)) {
       const label = unitLabel(conflict.name);
       onProgress(`You both changed ${label}. Putting both together…`);
-      const files = await push(conflict, summaryOf(conflict));
+      const files = await push(conflict, mergedSummary(conflict));
       rebased.add(inPlatform(conflict, label));
       for (const file of files.kept) kept.add(inPlatform(conflict, file));
     }
@@ -103,8 +103,6 @@ export async function runMergeLoop(options: MergeLoopOptions): Promise<MergeLoop
 /** The lock file is written anew along with `package.json`, and sent as it is then. */
 const packagesFirst = (one: MergeConflict, other: MergeConflict) =>
   Number(other.name === PACKAGE_FILE_UNIT) - Number(one.name === PACKAGE_FILE_UNIT);
-
-const summaryOf = ({ targetVersion }: MergeConflict) => `Rebased onto target v${targetVersion}`;
 
 const inPlatform = ({ platform }: MergeConflict, name: string) => (platform ? `${platform}/${name}` : name);
 
@@ -166,7 +164,7 @@ async function combineUnit(
     }
   }
   onProgress(`Saving the combined '${name}'…`);
-  await push(conflict, summaryOf(conflict));
+  await push(conflict, mergedSummary(conflict));
   if (!isSame) onSettled(conflict, stays);
   return null;
 }
