@@ -10,8 +10,8 @@ import { keptCopies, whereCopiesLie } from '../../workspace/library-files.ts';
 import { LatestRelease } from '../published/latest-release.tsx';
 import { changeRequests, isActive } from '../review/change-requests.ts';
 import { timeAgo } from '../stage/branch-names.ts';
-import { OWNERS, useOpenBranch } from '../stage/open-branch.ts';
 import { useClock } from '../stage/use-clock.ts';
+import { OWNERS, useOpenBranch } from '../work/open-branch.ts';
 import { otherBranches } from '../work/other-branches.tsx';
 
 const MOST_NAMED = 3;

@@ -1,8 +1,8 @@
 import { type ReactNode, useId } from 'react';
 import { Alert, Button, onEscape, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { useOpenBranch } from '../stage/open-branch.ts';
 import { branchWork } from '../stage/undertaking.ts';
+import { useOpenBranch } from './open-branch.ts';
 import { branchNameAsTyped, ownBranch, shareForReview, startNewWork } from './own-branch.ts';
 
 const UNSHARED_FILES_SHOWN = 12;

@@ -6,8 +6,8 @@ import { useStore } from '../../store/store.ts';
 import { noticeFailure } from '../../workspace/notice.ts';
 import { reloadBranches } from '../review/change-requests.ts';
 import { unitLabel } from '../stage/branch-names.ts';
-import { type OpenBranch, useOpenBranch } from '../stage/open-branch.ts';
 import { syncSoon } from '../stage/undertaking.ts';
+import { type OpenBranch, useOpenBranch } from './open-branch.ts';
 
 /** Why the cloud isn't used, where the sentence says what to do about it. Null for all that may pass by itself. */
 const knownHindrance = ({ error, obstacle }: BackgroundSync): string | null =>

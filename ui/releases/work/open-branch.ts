@@ -4,7 +4,7 @@ import { type Branches, branches, recordOf } from '../../branches/branches.ts';
 import { useStore } from '../../store/store.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { changeRequests, requestFrom } from '../review/change-requests.ts';
-import { branchTitle, isShared } from './branch-names.ts';
+import { branchTitle, isShared } from '../stage/branch-names.ts';
 
 /** "joined" is somebody else's that gets what is changed here, "visited" one that is only looked at. */
 export type OpenStanding = 'unknown' | 'shared' | 'own' | 'joined' | 'visited' | 'added' | 'closed';
