@@ -9,7 +9,7 @@ import { useStore } from '../store/store.ts';
 import { showNotice } from '../workspace/notice.ts';
 import { knownStorybookUrl, loadPlatforms, platforms } from '../workspace/platforms.ts';
 import { PREVIEW_SANDBOX } from './preview-sandbox.ts';
-import { NothingYet } from './states/nothing-yet.tsx';
+import { NothingYet } from './stage/nothing-yet.tsx';
 import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
 import { expectedDocsId, findEntry } from './storybook/story-lookup.ts';

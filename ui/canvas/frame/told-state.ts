@@ -1,7 +1,7 @@
 import type { CanvasHostMessage } from '../../../common/canvas/protocol.ts';
-import { themeGlobal, themeScheme } from '../stage/theme-global.ts';
 import type { CanvasBridgeState } from './bridge-state.ts';
 import { pinsOf } from './notes.ts';
+import { themeGlobal, themeScheme } from './theme-global.ts';
 
 type Told = (now: CanvasBridgeState) => {
   /** A change of these tells it again. */

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { requestChange } from '../../agent/request-change.ts';
 import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon } from '../../kit/kit.ts';
-import { IconButton } from '../stage/icon-button.tsx';
+import { IconButton } from '../controls/icon-button.tsx';
 import type { CanvasIssue } from './canvas-issues.ts';
 
 const SEVERITY_ICONS = { error: CircleX, warning: TriangleAlert, info: Info };

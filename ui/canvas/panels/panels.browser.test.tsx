@@ -19,10 +19,10 @@ import { A11Y_IDLE, type CanvasBridgeState } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
 import { pinnedNote } from '../frame/notes.ts';
 import { standInStory } from '../frame/stand-in-story.ts';
-import { createUndoOrder } from '../stage/undo-order.ts';
 import { createCanvasEdits } from '../token-edits/edits.ts';
 import { tokenIndex } from '../token-edits/token-index.ts';
 import { CanvasEditError, type CanvasTokenTools } from '../token-edits/token-tools.ts';
+import { createUndoOrder } from '../token-edits/undo-order.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 
 const TOKEN_TOOLS: CanvasTokenTools = {

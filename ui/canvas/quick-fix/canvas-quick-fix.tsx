@@ -3,8 +3,8 @@ import { Sparkle, X } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { useAgentRunning } from '../../agent/run.ts';
 import { Button, Icon, TextArea } from '../../kit/kit.ts';
+import { IconButton } from '../controls/icon-button.tsx';
 import type { CanvasNote } from '../frame/notes.ts';
-import { IconButton } from '../stage/icon-button.tsx';
 import { type PopoverSurroundings, usePopoverPosition } from './popover-place.ts';
 
 interface CanvasQuickFixProps extends PopoverSurroundings {

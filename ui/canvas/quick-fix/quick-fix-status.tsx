@@ -4,7 +4,7 @@ import { useRef } from 'react';
 import type { CanvasRect } from '../../../common/canvas/protocol.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { Button, Icon, Spinner } from '../../kit/kit.ts';
-import { IconButton } from '../stage/icon-button.tsx';
+import { IconButton } from '../controls/icon-button.tsx';
 import { type PopoverSurroundings, usePopoverPosition } from './popover-place.ts';
 import type { QuickFixRun } from './quick-fix.ts';
 

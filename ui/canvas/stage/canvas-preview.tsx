@@ -3,10 +3,10 @@ import type { CanvasServerState } from '../../../common/canvas/server-state.ts';
 import { useStore } from '../../store/store.ts';
 import { canvasContext } from '../context.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import { NothingYet } from '../states/nothing-yet.tsx';
 import { canvasSession } from './canvas-session.ts';
 import { CanvasStage, type CanvasStageProps } from './canvas-stage.tsx';
 import { CanvasTrouble } from './canvas-trouble.tsx';
+import { NothingYet } from './nothing-yet.tsx';
 
 export interface CanvasPreviewProps extends Omit<CanvasStageProps, 'url' | 'session'> {
   /** It has been written, so there is something to show. */

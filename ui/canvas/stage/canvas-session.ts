@@ -5,8 +5,8 @@ import { keepNotes } from '../frame/kept-notes.ts';
 import { createQuickFix, type QuickFix } from '../quick-fix/quick-fix.ts';
 import { type CanvasEdits, createCanvasEdits } from '../token-edits/edits.ts';
 import { type CanvasTokensStore, createCanvasTokens } from '../token-edits/token-index.ts';
+import { createUndoOrder, type UndoOrder } from '../token-edits/undo-order.ts';
 import { createStageView, type StageView } from './stage-view.ts';
-import { createUndoOrder, type UndoOrder } from './undo-order.ts';
 
 /** What the designer does on the canvas of one library. */
 export interface CanvasSession {

@@ -1,7 +1,7 @@
 import './canvas-zoom.css';
 import { Minus, Plus } from 'lucide-react';
 import { Select } from '../../kit/kit.ts';
-import { IconButton } from './icon-button.tsx';
+import { IconButton } from '../controls/icon-button.tsx';
 
 /** Where the buttons stop, as the canvas's own keys do. */
 const ZOOM_STEPS = [0.25, 0.33, 0.5, 0.67, 0.75, 1, 1.25, 1.5, 2, 3, 4];

@@ -1,4 +1,4 @@
-import './canvas-button.css';
+import '../controls/canvas-button.css';
 import './rail-select-menu.css';
 import { Check, ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';

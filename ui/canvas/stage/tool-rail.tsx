@@ -15,9 +15,9 @@ import { type Store, useStore } from '../../store/store.ts';
 import { RailButton, RailSeparator } from '../../studio/rail.tsx';
 import { isReady, selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import { otherTheme, themeGlobal, themeScheme } from '../frame/theme-global.ts';
 import { RailSelectMenu } from './rail-select-menu.tsx';
 import { STAGE_WIDTHS, type StageView } from './stage-view.ts';
-import { otherTheme, themeGlobal, themeScheme } from './theme-global.ts';
 import { ThemeSwapChip } from './theme-swap-chip.tsx';
 import type { BoardChoice } from './use-stories.ts';
 

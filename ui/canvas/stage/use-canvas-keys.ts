@@ -4,9 +4,9 @@ import { type Store, useStore } from '../../store/store.ts';
 import { hasOwnUndo, isCommand, shouldIgnoreShortcut } from '../../studio/shortcuts.ts';
 import { selectedStory } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
+import { otherTheme, themeGlobal } from '../frame/theme-global.ts';
+import type { UndoOrder } from '../token-edits/undo-order.ts';
 import type { StageView } from './stage-view.ts';
-import { otherTheme, themeGlobal } from './theme-global.ts';
-import type { UndoOrder } from './undo-order.ts';
 
 const ZOOM_KEYS: Record<string, number | 'fit'> = { Digit0: 1, Digit1: 'fit' };
 

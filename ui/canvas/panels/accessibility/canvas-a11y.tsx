@@ -11,10 +11,10 @@ import { requestChange } from '../../../agent/request-change.ts';
 import { useAgentRunning } from '../../../agent/run.ts';
 import { Badge, Button, Heading, Icon } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
+import { IconButton } from '../../controls/icon-button.tsx';
 import { isCheckOld, selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import { a11yFixPrompt } from '../../requests/story-requests.ts';
-import { IconButton } from '../../stage/icon-button.tsx';
 import { Busy } from '../busy.tsx';
 import { componentResults, countViolations } from './component-results.ts';
 

@@ -8,10 +8,10 @@ import { useAgentRunning } from '../../../agent/run.ts';
 import { requestWork } from '../../../branches/work-gate.ts';
 import { Badge, Button, Icon, TextArea } from '../../../kit/kit.ts';
 import { useStore } from '../../../store/store.ts';
+import { IconButton } from '../../controls/icon-button.tsx';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import { type CanvasNote, readyNotes } from '../../frame/notes.ts';
 import { pinnedNotesPrompt } from '../../requests/note-requests.ts';
-import { IconButton } from '../../stage/icon-button.tsx';
 
 interface CanvasNotesProps {
   bridge: CanvasBridge;

@@ -10,7 +10,7 @@ import { selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
-import { type UndoOrder, useCanUndo } from '../../stage/undo-order.ts';
+import { type UndoOrder, useCanUndo } from '../../token-edits/undo-order.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
 import { SlotControl } from './slot-control.tsx';

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { notice } from '../../workspace/notice.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
-import { createCanvasEdits } from '../token-edits/edits.ts';
-import { declaration, standInSheet } from '../token-edits/stand-in-sheet.ts';
+import { createCanvasEdits } from './edits.ts';
+import { declaration, standInSheet } from './stand-in-sheet.ts';
 import { createUndoOrder } from './undo-order.ts';
 
 /** Each step sets its own number. Answers the arg, the global and the token after each undo, until there is none left. */

@@ -3,8 +3,8 @@ import { failureText } from '../../../common/text/failure-text.ts';
 import { createStore, useStore } from '../../store/store.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
-import type { CanvasEdits } from '../token-edits/edits.ts';
-import { startWork } from '../token-edits/start-work.ts';
+import type { CanvasEdits } from './edits.ts';
+import { startWork } from './start-work.ts';
 
 export type UndoOrder = ReturnType<typeof createUndoOrder>;
 
