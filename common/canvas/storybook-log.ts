@@ -38,6 +38,12 @@ export function indexProblem(logs: string[]): string | null {
   return start === -1 ? null : withoutStack(lines.slice(start));
 }
 
+/** The files that Storybook takes for the same story. */
+export function duplicateStories(logs: string[]): string[] {
+  const problem = indexProblem(logs) ?? '';
+  return problem.includes('Duplicate stories') ? (problem.match(/\.\/[^,:\n]+/g) ?? []) : [];
+}
+
 function withoutStack(lines: string[]): string {
   const stack = lines.findIndex((line) => line.startsWith('at '));
   return lines.slice(0, Math.min(stack === -1 ? lines.length : stack, REASON_LINES)).join('\n');

@@ -224,6 +224,23 @@ test('never calls a server on another port running', async () => {
   expect(await isListening(other)).toBe(false);
 });
 
+test('starts anew where Storybook still counts a story that was moved', async () => {
+  const port = await freePort();
+  const project = await projectWithStorybook({ react: { port, startCommand: `node once.mjs dev -p ${port}` } });
+  const complaint =
+    '▲  🚨 Unable to index\n│  ./src/Tag.stories.tsx,./src/atoms/Tag.stories.tsx:\n│  Error: Duplicate stories with id: tag\n';
+  await project.lay({
+    [`${LIBRARY}/src/atoms/Tag.stories.tsx`]: '',
+    [`${LIBRARY}/once.mjs`]: `import { existsSync, writeFileSync } from 'node:fs';
+if (!existsSync('told')) setTimeout(() => process.stderr.write(${JSON.stringify(complaint)}), 500);
+writeFileSync('told', '');
+await import('./node_modules/.bin/storybook');`,
+  });
+  await startStorybook(project.at('platforms'), 'react');
+  await vi.waitFor(() => expect(statuses().slice(-4)).toEqual(['running', 'stopped', 'starting', 'running']));
+  expect(log()).not.toContain('Duplicate');
+});
+
 test('a stop during the token build keeps Storybook from starting', async () => {
   const { project, port, start } = await projectOf();
   const wait = 'setTimeout(() => require("fs").writeFileSync("built", ""), 500)';

@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import {
@@ -9,6 +10,7 @@ import {
   type StorybookState,
 } from '../../common/canvas/storybook.ts';
 import { mayMoveStorybook, storybookBaseUrl, storybookPort } from '../../common/canvas/storybook-address.ts';
+import { duplicateStories } from '../../common/canvas/storybook-log.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
@@ -182,7 +184,7 @@ class StorybookServer {
     try {
       const child = spawnStorybook(start.projectRoot, cwd, port, declaredCommand);
       this.#child = child;
-      this.#followOutput(child, port, start);
+      this.#followOutput(child, cwd, port, start);
       child.once('close', async (code) => {
         // Ended from here: nobody asks why.
         if (this.#child !== child) return;
@@ -222,7 +224,7 @@ class StorybookServer {
     this.#state.address = `http://localhost:${port}`;
   }
 
-  #followOutput(child: ChildProcess, port: number, { settings, mayMove }: StartOptions): void {
+  #followOutput(child: ChildProcess, cwd: string, port: number, { settings, mayMove }: StartOptions): void {
     const readBanner = watchBanner((ownPort) => {
       if (this.#child !== child) return;
       // Storybook takes another port without asking when its own was taken in the meantime.
@@ -237,8 +239,20 @@ class StorybookServer {
         if (this.#child !== child) return;
         this.#append(read(chunk));
         if (stream === child.stdout) readBanner(chunk);
+        if (chunk.includes('Duplicate stories')) this.#renewIndex(cwd);
       });
     }
+  }
+
+  /**
+   * Storybook overlooks that a story is gone whose folder is made anew at once, as where a component was moved from. It then
+   * shows none at all until it is started again.
+   */
+  #renewIndex(cwd: string): void {
+    const served = this.#served;
+    const areThere = duplicateStories(this.#state.logs).map((path) => existsSync(join(cwd, path)));
+    if (!served || this.#requests.isBusy || !areThere.includes(true) || !areThere.includes(false)) return;
+    void this.#take(served, (overtaken) => this.#launch(served, overtaken));
   }
 
   async #dismiss(child: ChildProcess, reason: string): Promise<void> {
