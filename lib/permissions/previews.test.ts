@@ -8,9 +8,11 @@ const SECRET = 'sk-of-the-designer';
 
 /** Serves the folder with a Vite that refuses nothing itself, and answers what a page gets at each address. */
 const SERVE = `
-  const { createServer } = await import(process.argv[1]);
-  const fs = { strict: false, deny: [] };
-  const server = await createServer({ logLevel: 'silent', server: { port: 0, host: '127.0.0.1', fs } });
+  const { createServer, loadConfigFromFile } = await import(process.argv[1]);
+  // As Storybook goes about it.
+  const { config } = (await loadConfigFromFile({ command: 'serve', mode: 'development' })) ?? {};
+  const settings = { port: 0, host: '127.0.0.1', fs: { strict: false, deny: [] } };
+  const server = await createServer({ ...config, configFile: false, logLevel: 'silent', server: settings });
   await server.listen();
   const { port } = server.httpServer.address();
   const answers = {};
@@ -64,6 +66,7 @@ test('a page gets files from the project, what belongs to it and its packages, a
     'offer.txt': SECRET,
     'offer.css': `.a { content: '${SECRET}' }`,
     'package.json': { name: 'of the user', browserslist: 'defaults' },
+    'preset.js': "export const allow = ['.', '../../named'];",
     'named/text.txt': 'named',
     'elsewhere/icons/package.json': { name: 'icons' },
     'elsewhere/icons/text.txt': 'linked',
@@ -75,7 +78,7 @@ test('a page gets files from the project, what belongs to it and its packages, a
       import { tmpdir } from 'node:os';
       import { createRequire } from 'node:module';
       const { readFileSync } = createRequire(import.meta.url)('./node_modules/sass/node_modules/tool/index.cjs');
-      const allow = ['.', '../../named'];
+      import { allow } from '../../preset.js';
       const read = (id, file) => id.endsWith('own.js') && 'export default ' + JSON.stringify(readFileSync(file, 'utf8'));
       const temporary = tmpdir() + '/of-a-tool-' + process.pid;
       writeFileSync(temporary, 'temporary');

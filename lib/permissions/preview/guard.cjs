@@ -27,7 +27,7 @@ const IS_PACKAGE_MANAGER = /[\\/](npm|npx|pnpm|pnpx|yarn|corepack)(-cli|-[\d.]+)
 const COMPILES =
   /\bloadAndTransform\b|PluginContainer|PluginContext|ModuleLoader|loader-runner|NormalModule|ContextModule/;
 const READS_SETTINGS =
-  /\b(loadEnvs?|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
+  /\b(loadEnvs?|loadConfigFromFile|bundleConfigFile|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 /** They read what pages name, also where nothing else of the stack is left: in workers, in answers to a browser. */
 const READS_FOR_PAGES =
   /[\\/]node_modules[\\/](vite|@vitejs|@vitest[\\/]browser|rollup|rolldown|webpack|enhanced-resolve|[\w-]+-loader|sass|less|stylus|@tailwindcss|postcss-(import|url|assets|inline-svg)|svelte-preprocess|vite-plugin-svgr|sirv|send)[\\/](?!.*node_modules[\\/])|\bViteManager\b/;
