@@ -4,6 +4,8 @@ export interface FoundLibrary {
   /** The folder of the components, relative to the project; "." is the project itself. */
   componentsFolder: string;
   components: string[];
+  /** Each component is a package, in folders that no `platform.yml` can describe together: this is one of them. */
+  isOneOfMany?: boolean;
   /** What `platform.yml` has to say for the studio to use it. */
   lines: string[];
   /** What else could be it, the likeliest first. */

@@ -10,7 +10,7 @@ import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { flatComponentFiles, listEachComponent } from './component-listing.ts';
+import { flatComponentFiles, listEachComponent, readComponentEntries } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
 import { formerPlacesOf } from './former-places.ts';
@@ -68,8 +68,9 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
 
 /** The other components that lie in the same folder, and go with it. */
 async function companionsIn(conventions: PlatformConventions, directory: string, name: string): Promise<string[]> {
-  const files = await readdir(directory).catch(() => []);
-  const listed = listEachComponent(conventions, [{ name: basename(directory), isDirectory: true, files }]);
+  const beside = await readComponentEntries(conventions, dirname(directory)).catch(() => []);
+  const own = beside.filter((entry) => entry.name === basename(directory));
+  const listed = listEachComponent(conventions, own);
   return listed.filter((other) => !namesMatch(other, name));
 }
 

@@ -6,14 +6,14 @@ import { namesMatch } from '../../common/components/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
-import { isComponentDirectory, matchComponentFile, sharesFolder } from './component-paths.ts';
+import { isComponentDirectory, matchComponentFile, sharesFolder, sourceFolder } from './component-paths.ts';
 import { groupedComponents, holdsStories, isSortedComponent, sortsComponents } from './grouped-components.ts';
 
 export interface ComponentEntry {
   name: string;
   /** False for a link to a folder. */
   isDirectory: boolean;
-  /** The names in the folder itself. */
+  /** The names in the folder itself, and those where the components' sources lie, if that is deeper: "src/Button.tsx". */
   files: string[];
 }
 
@@ -26,14 +26,20 @@ const EXTRA_SOURCE_EXTENSIONS = new Set(
 );
 
 /** Fails when the folder itself can't be read. */
-export async function readComponentEntries(directory: string): Promise<ComponentEntry[]> {
+export async function readComponentEntries(
+  conventions: PlatformConventions,
+  directory: string,
+): Promise<ComponentEntry[]> {
   const entries = await readdir(directory, { withFileTypes: true });
+  const deeper = sourceFolder(conventions);
+  const namesIn = (...folder: string[]) => readdir(join(directory, ...folder)).catch(() => []);
   return Promise.all(
-    entries.map(async (entry) => ({
-      name: entry.name,
-      isDirectory: entry.isDirectory(),
-      files: entry.isDirectory() ? await readdir(join(directory, entry.name)).catch(() => []) : [],
-    })),
+    entries.map(async (entry) => {
+      const { name } = entry;
+      if (!entry.isDirectory()) return { name, isDirectory: false, files: [] };
+      const sources = deeper === null ? [] : (await namesIn(name, deeper)).map((file) => `${deeper}/${file}`);
+      return { name, isDirectory: true, files: [...(await namesIn(name)), ...sources] };
+    }),
   );
 }
 
@@ -88,12 +94,12 @@ export function listSortedComponents(
 /** A folder that isn't there yet holds no components. */
 export async function listComponentsIn(conventions: PlatformConventions, directory: string): Promise<string[]> {
   try {
-    const entries = await readComponentEntries(directory);
+    const entries = await readComponentEntries(conventions, directory);
     const sorting = entries.filter(
       ({ name, isDirectory, files }) => isDirectory && sortsComponents(conventions, name, files),
     );
     const below = sorting.map(async ({ name }) => {
-      return [name, await readComponentEntries(join(directory, name)).catch(() => [])] as const;
+      return [name, await readComponentEntries(conventions, join(directory, name)).catch(() => [])] as const;
     });
     return listSortedComponents(conventions, entries, new Map(await Promise.all(below)));
   } catch (error) {

@@ -96,21 +96,40 @@ export function matchComponentFile(conventions: PlatformConventions, fileName: s
   return best;
 }
 
-/** Whether a folder among the components, given with the names in it, holds the component that it is named after. */
+/**
+ * Whether a folder among the components, given with the names in it, holds the component that it is named after. Where
+ * that lies deeper, as in a package's "src", the names there tell it ("src/Button.tsx"); without them "src" is enough.
+ */
 export function isComponentDirectory(
   conventions: PlatformConventions,
   directoryName: string,
   names: readonly string[],
 ): boolean {
-  const pattern = conventionText(conventions, 'output', 'filePattern') ?? DEFAULT_SOURCE;
+  const segments = sourceSegments(conventions);
+  const pattern = segments.slice(0, namelessIn(segments) + 1).join('/');
   const source = renderNameTemplate(pattern, componentCodeName(conventions, directoryName));
-  const [first = ''] = source.split(/[/\\]/);
-  if (names.includes(first)) return true;
-  if (first !== source) return false;
+  if (names.includes(source)) return true;
+  const [folder = ''] = source.split('/');
+  if (segments.length > 1 && !names.some((name) => name.startsWith(`${folder}/`))) return names.includes(folder);
   return names.some((file) => {
     const name = nameIn(file, pattern);
     return name !== null && namesMatch(name, directoryName);
   });
+}
+
+/** The folder in a component's own that its source lies in, such as "src"; null where that lies beside the rest. */
+export function sourceFolder(conventions: PlatformConventions): string | null {
+  const segments = sourceSegments(conventions);
+  return segments.slice(0, namelessIn(segments)).join('/') || null;
+}
+
+const sourceSegments = (conventions: PlatformConventions) =>
+  (conventionText(conventions, 'output', 'filePattern') ?? DEFAULT_SOURCE).split(/[/\\]/);
+
+/** How many folders are called the same for all components. */
+function namelessIn(segments: readonly string[]): number {
+  const named = segments.findIndex((segment) => NAME_TOKENS.test(segment));
+  return named < 0 ? segments.length - 1 : named;
 }
 
 function isListed(conventions: PlatformConventions, baseDir: string, name: string): boolean {

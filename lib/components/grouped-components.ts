@@ -3,11 +3,11 @@
  * folders of Button and Badge. Their stories say what is a component there, and what only a part of one.
  */
 import { readdirSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, join, posix } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { namesIn } from '../files/folders.ts';
-import { componentDirFor, isComponentDirectory, sharesFolder } from './component-paths.ts';
+import { componentDirFor, isComponentDirectory, sharesFolder, sourceFolder } from './component-paths.ts';
 
 const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
 const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
@@ -24,9 +24,11 @@ export interface GroupedFiles {
 export function groupedComponents(folder: string, files: readonly string[]): Map<string, GroupedFiles> {
   const found = new Map<string, GroupedFiles>();
   for (const story of files) {
-    const name = STORIES.exec(story)?.[1];
-    if (name === undefined || !isSafeComponentName(name) || namesMatch(name, folder) || name === 'index') continue;
-    const own = (kind: RegExp) => files.find((file) => file.startsWith(name) && kind.test(file.slice(name.length)));
+    const path = STORIES.exec(story)?.[1] ?? '';
+    const name = posix.basename(path);
+    if (!isSafeComponentName(name) || namesMatch(name, folder) || name === 'index') continue;
+    if (isStoryFolder(posix.basename(posix.dirname(path)))) continue;
+    const own = (kind: RegExp) => files.find((file) => file.startsWith(path) && kind.test(file.slice(path.length)));
     const source = own(SOURCE);
     if (source) found.set(name, { source, style: own(STYLE) ?? null, story });
   }
@@ -52,9 +54,16 @@ export function isSortedComponent(conventions: PlatformConventions, name: string
 }
 
 /** The folder among the components that one of them lies in, and its files. */
-export function findGrouped(componentsDir: string, name: string): { folder: string; files: GroupedFiles } | null {
+export function findGrouped(
+  conventions: PlatformConventions,
+  componentsDir: string,
+  name: string,
+): { folder: string; files: GroupedFiles } | null {
+  const deeper = sourceFolder(conventions);
   for (const entry of namesIn(componentsDir)) {
-    const files = groupedComponents(entry, namesIn(join(componentsDir, entry))).get(name);
+    const folder = join(componentsDir, entry);
+    const sources = deeper === null ? [] : namesIn(join(folder, deeper)).map((file) => `${deeper}/${file}`);
+    const files = groupedComponents(entry, [...namesIn(folder), ...sources]).get(name);
     if (files) return { folder: entry, files };
   }
   return null;
@@ -63,7 +72,9 @@ export function findGrouped(componentsDir: string, name: string): { folder: stri
 /** Whether a folder among the components only sorts those below it, as "atoms" and "molecules" do. */
 export function sortsComponents(conventions: PlatformConventions, folder: string, files: readonly string[]): boolean {
   const isPassedOver = folder.startsWith('.') || folder === 'node_modules' || sharesFolder(conventions);
-  return !isPassedOver && !isComponentDirectory(conventions, folder, files) && !holdsStories(files);
+  // A package beside those of the components, such as one of hooks, sorts none.
+  const own = files.filter((file) => !file.includes('/'));
+  return !isPassedOver && !isComponentDirectory(conventions, folder, own) && !holdsStories(files);
 }
 
 export function holdsComponent(conventions: PlatformConventions, folder: string): boolean {
@@ -83,7 +94,7 @@ export function componentHome(conventions: PlatformConventions, componentsDir: s
   });
   return (
     sorting.find((home) => isSortedComponent(conventions, name, namesIn(componentDirFor(conventions, home, name)))) ??
-    [componentsDir, ...sorting].find((home) => findGrouped(home, name)) ??
+    [componentsDir, ...sorting].find((home) => findGrouped(conventions, home, name)) ??
     componentsDir
   );
 }

@@ -81,7 +81,7 @@ export function renderingFiles(
 /** Of a component that lies in another one's folder; null for all others. */
 function groupedFiles(conventions: PlatformConventions, baseDir: string, name: string): RenderingFiles | null {
   if (sharesFolder(conventions) || existsSync(componentDirFor(conventions, baseDir, name))) return null;
-  const found = findGrouped(baseDir, name);
+  const found = findGrouped(conventions, baseDir, name);
   if (!found) return null;
   const directory = join(baseDir, found.folder);
   const { source, style, story } = found.files;

@@ -6,6 +6,7 @@ import { adoptLibrary, findLibrary } from './found-library.ts';
 
 const REACT = { peerDependencies: { react: '^19.0.0' } };
 const laid = (...paths: string[]) => Object.fromEntries(paths.map((path) => [path, '']));
+const packages = (...folders: string[]) => Object.fromEntries(folders.map((one) => [`${one}/package.json`, REACT]));
 const STORIES = '"../src/**/*.mdx", "../src/**/*.stories.@(js|jsx|mjs|ts|tsx)"';
 
 test.each<[string, Record<string, string | object>, object, string[], string?]>([
@@ -127,6 +128,64 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     ['Button', 'Card', 'Icon'],
   ],
   [
+    'a package for each component, and its stories in another',
+    {
+      'package.json': {},
+      ...packages('packages/button', 'packages/date-picker', 'packages/hooks', 'packages/icons', 'apps/storybook'),
+      'apps/storybook/.storybook/main.ts': `export default { stories: [${STORIES}] };`,
+      ...laid(
+        'packages/button/src/index.ts',
+        'packages/button/src/Button.tsx',
+        'packages/date-picker/src/DatePicker.tsx',
+      ),
+      ...laid('packages/hooks/src/useToggle.ts', 'packages/hooks/src/index.ts'),
+      ...laid(...['Add', 'Back', 'Close', 'Edit'].map((name) => `packages/icons/src/${name}.tsx`)),
+      ...laid('apps/storybook/src/Button.stories.tsx', 'apps/storybook/src/DatePicker.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'packages', componentDir: '{component-name}' },
+      output: { filePattern: 'src/{ComponentName}.tsx' },
+      storybook: { cwd: 'apps/storybook' },
+    },
+    ['button', 'date-picker'],
+  ],
+  [
+    'a package for each component, with its stories beside the source',
+    {
+      'package.json': {},
+      ...packages('packages/ui/button', 'packages/ui/card'),
+      ...laid(
+        'packages/ui/button/src/button.tsx',
+        'packages/ui/button/stories/button.stories.tsx',
+        '.storybook/main.ts',
+      ),
+      ...laid('packages/ui/card/src/card.tsx', 'packages/ui/card/stories/card.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'packages/ui', componentDir: '{component-name}' },
+      output: { filePattern: 'src/{component-name}.tsx', storyPattern: 'stories/{component-name}.stories.tsx' },
+    },
+    ['button', 'card'],
+  ],
+  [
+    'packages that have a folder for their component, and some a second one',
+    {
+      'package.json': REACT,
+      ...packages('packages/button', 'packages/card'),
+      ...laid('packages/button/src/Button/Button.tsx', 'packages/button/src/Button/Button.stories.tsx'),
+      ...laid('packages/button/src/IconButton.tsx', 'packages/button/src/IconButton.stories.tsx', '.storybook/main.ts'),
+      ...laid('packages/card/src/Card/Card.tsx', 'packages/card/src/Card/Card.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'packages', componentDir: '{component-name}' },
+      output: {
+        filePattern: 'src/{ComponentName}/{ComponentName}.tsx',
+        storyPattern: 'src/{ComponentName}/{ComponentName}.stories.tsx',
+      },
+    },
+    ['IconButton', 'button', 'card'],
+  ],
+  [
     'files in small letters that only stories elsewhere tell from others',
     {
       'packages/ui/package.json': REACT,
@@ -242,6 +301,21 @@ test.each<[string, Record<string, string | object>, string?]>([
 ])('finds no library in %s', async (_, files, unknownFramework) => {
   const search = await findLibrary((await freshProject(files)).root, 'react');
   expect(search).toEqual({ library: null, unknownFramework });
+});
+
+test.each<[string, string[], boolean | undefined]>([
+  ['packages of one component each that nothing can name together', ['Button.tsx'], true],
+  ['a library among others', ['Button.tsx', 'Card.tsx', 'Tag.tsx'], undefined],
+])('tells %s', async (_, files, isOneOfMany) => {
+  const project = await freshProject({
+    'package.json': {},
+    ...packages('packages/react-one', 'packages/react-two'),
+    ...laid(...['one', 'two'].flatMap((name) => files.map((file) => `packages/react-${name}/src/${file}`))),
+    'stories/Button.stories.tsx': '',
+  });
+  const { library } = await findLibrary(project.root, 'react');
+  expect(library).toMatchObject({ componentsFolder: 'packages/react-one/src', others: [{}] });
+  expect(library?.isOneOfMany).toBe(isOneOfMany);
 });
 
 const TWO = {

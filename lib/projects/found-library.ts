@@ -49,8 +49,14 @@ async function describe(projectRoot: string, place: LibraryPlace, likely: Librar
   const others = apart.slice(1, MOST_OTHERS + 1).map((one) => {
     return { platformId: one.platformId, componentsFolder: one.componentsFolder, components: one.components.length };
   });
-  return { platformId, componentsFolder, components, lines, others };
+  const isOneOfMany = isComponentPackage(place) && apart.slice(1).some((one) => isBeside(place, one));
+  return { platformId, componentsFolder, components, lines, others, ...(isOneOfMany && { isOneOfMany }) };
 }
+
+/** One of a few components at most: icons and whole libraries have more. */
+const isComponentPackage = ({ root, components }: LibraryPlace) => root !== '.' && components.length <= 2;
+const isBeside = ({ root }: LibraryPlace, other: LibraryPlace) =>
+  isComponentPackage(other) && root !== other.root && posix.dirname(root) === posix.dirname(other.root);
 
 const overlap = (one: string, other: string) => isInside(one, other) || isInside(other, one);
 

@@ -1,7 +1,9 @@
 /** Reads from a folder of components how a library lays out and names its files. */
+import { posix } from 'node:path';
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
+import { sourceFolder } from '../components/component-paths.ts';
 import { groupedComponents } from '../components/grouped-components.ts';
 import { STORY } from './project-stories.ts';
 
@@ -44,13 +46,38 @@ export function layoutsIn(
   return [nestedLayout(entries, source), flatLayout(entries, source, isShown)].filter((layout) => layout !== null);
 }
 
+/**
+ * How packages could hold the components of one library, one or two in each; those of several libraries have more. An
+ * index says little, since packages of any kind have one.
+ */
+export function packagesLayout(
+  platformId: LibraryPlatform,
+  packages: readonly ComponentEntry[],
+  isShown: (name: string) => boolean,
+): LibraryLayout | null {
+  const layout = nestedLayout(packages, sourceOf(platformId));
+  if (layout === null) return null;
+  const held = packages.map((one) => componentsIn([one], layout)).filter(({ length }) => length > 0);
+  const components = held.flat();
+  const isOne = held.length > 1 && components.length <= 2 * held.length;
+  const isTold = isNamed(layout.filePattern) || 2 * components.filter(isShown).length > components.length;
+  return isOne && isTold ? layout : null;
+}
+
 /** `below` has what the folders among the entries hold that may only sort components. */
 export function componentsIn(
   entries: readonly ComponentEntry[],
   layout: LibraryLayout,
   below: ReadonlyMap<string, readonly ComponentEntry[]> = new Map(),
 ): string[] {
-  return listSortedComponents(conventionsOf(layout), entries, below);
+  const conventions = conventionsOf(layout);
+  const deeper = sourceFolder(conventions);
+  // As the library is read once it is in use.
+  const read = entries.map((entry) => {
+    const files = entry.files.filter((file) => !file.includes('/') || posix.dirname(file) === deeper);
+    return { ...entry, files };
+  });
+  return listSortedComponents(conventions, read, below);
 }
 
 function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): LibraryLayout | null {
@@ -63,7 +90,8 @@ function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): Libra
     );
   const filePattern = pick(source);
   if (filePattern === null) return null;
-  const own = componentsIn(entries, { filePattern });
+  const listed = componentsIn(entries, { filePattern });
+  const own = folders.flatMap(({ name }) => (listed.includes(name) ? name : []));
   // New ones are spelled like those that are there.
   const isKebab = own.length > 0 && own.every((name) => name === name.toLowerCase());
   return {
@@ -105,7 +133,8 @@ function patternsOf(name: string, files: readonly string[], fits: RegExp): strin
     .flatMap((path) => {
       const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
       const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
-      if (named) return folder + named.token + file.slice(named.spelled.length);
+      const within = named ? folder.replace(`/${named.spelled}/`, `/${named.token}/`) : folder;
+      if (named) return within + named.token + file.slice(named.spelled.length);
       return /^(index|stories|styles?)\./.test(file) || STORY.test(path) ? path : [];
     });
 }

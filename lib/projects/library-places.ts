@@ -4,7 +4,7 @@ import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
 import { holdsStories, isStoryFolder } from '../components/grouped-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn } from './library-layout.ts';
+import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, packagesLayout } from './library-layout.ts';
 import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
 import {
   type FoundStorybook,
@@ -58,11 +58,12 @@ export async function findPlaces(
     readFrameworks(projectRoot, folders),
   ]);
   const shownIn = shownBy(stories);
-  const found = [...folders.keys()].flatMap((folder) => {
+  const found = [...folders].flatMap(([folder, entries]) => {
     const above = upwards(folder);
     const root = above.find((one) => frameworks.has(one));
-    // The packages of a repository often leave the framework to the one above them.
-    const own = above.map((one) => frameworks.get(one) ?? []).find(({ length }) => length > 0) ?? [];
+    // The packages of a repository often leave the framework to the one above them, or that to them.
+    const named = above.map((one) => frameworks.get(one) ?? []).find(({ length }) => length > 0);
+    const own = named ?? entries.flatMap(({ name }) => frameworks.get(posix.join(folder, name)) ?? []);
     const platforms = own.flatMap((framework) => (typeof framework === 'string' ? [] : framework.id));
     if (root === undefined) return [];
     return [...new Set(platforms)].flatMap((platformId) => {
@@ -88,6 +89,8 @@ function compareRanks(one: number[], other: number[]): number {
   return differences.find((difference) => difference !== 0) ?? 0;
 }
 
+const isPackage = ({ files }: ComponentEntry) => files.includes('package.json');
+
 const mayHoldComponents = ({ name, isDirectory, files }: ComponentEntry) =>
   !isDirectory || !(isStoryFolder(name) || files.includes(TRIAL_PAGE) || files.every(isStoryFile));
 
@@ -106,12 +109,17 @@ function bestLayout(
     .flat()
     .filter((entry) => entry.isDirectory && mayHoldComponents(entry))
     .filter(({ name, files }) => holdsStories(files) || isShown(name));
-  const all = [...entries, ...sorted];
-  const names = all.map(({ name }) => name.replace(/\..*/, ''));
+  const [packages = [], others = []] = [true, false].map((is) => entries.filter((entry) => isPackage(entry) === is));
+  const names = [...entries, ...sorted].map(({ name }) => name.replace(/\..*/, ''));
   const storybookCwd = posix.relative(root, storybookFor(folder, names, storybooks) ?? root) || undefined;
-  const held = layoutsIn(platformId, all, isShown).map((read) => {
+  const ofPackages = packagesLayout(platformId, packages, isShown);
+  const readings = [
+    ...(ofPackages ? [{ read: ofPackages, own: packages }] : []),
+    ...layoutsIn(platformId, [...others, ...sorted], isShown).map((read) => ({ read, own: others })),
+  ];
+  const held = readings.map(({ read, own }) => {
     const layout = { ...read, storybookCwd };
-    const components = componentsIn(entries, layout, below);
+    const components = componentsIn(own, layout, below);
     const shown = shownIn(folder, components).length;
     return {
       layout,

@@ -30,13 +30,18 @@ export async function readFolders(projectRoot: string): Promise<ProjectFolders> 
     open = (await Promise.all(read)).flat();
   }
   const namesIn = (folder: string) => folders.get(folder)?.map(({ name }) => name) ?? [];
+  const below = (folder: string, name: string, depth = 1): string[] => {
+    const files = namesIn(posix.join(folder, name)).map((file) => `${name}/${file}`);
+    return depth === 1 ? files : [...files, ...files.flatMap((file) => below(folder, file, depth - 1))];
+  };
   for (const [folder, entries] of folders) {
     for (const entry of entries) {
       const own = posix.join(folder, entry.name);
-      // Many libraries keep a component's stories one folder further down.
-      entry.files = namesIn(own).flatMap((name) =>
-        isStoryFolder(name) ? [name, ...namesIn(posix.join(own, name)).map((story) => `${name}/${story}`)] : name,
-      );
+      const names = namesIn(own);
+      // Many libraries keep a component's stories one folder further down, and some give each component a package.
+      const sources = names.includes('package.json') ? below(own, 'src', 3) : [];
+      const stories = names.filter(isStoryFolder).flatMap((name) => below(own, name));
+      entry.files = [...names, ...stories, ...sources];
     }
   }
   return folders;
@@ -46,9 +51,10 @@ export function holds(folders: ProjectFolders, folder: string, name: string): bo
   return folders.get(folder)?.some((entry) => entry.name === name) ?? false;
 }
 
-/** What lies in the folders that may only sort components. One for components is no part of another. */
+/** What lies in the folders that may only sort components. One for components is no part of another, nor is a package. */
 export function sortingIn(folders: ProjectFolders, folder: string): Map<string, ComponentEntry[]> {
-  const names = folders.get(folder)?.flatMap(({ name }) => (/^components?$/i.test(name) ? [] : name)) ?? [];
+  const isApart = ({ name, files }: ComponentEntry) => /^components?$/i.test(name) || files.includes('package.json');
+  const names = folders.get(folder)?.flatMap((entry) => (isApart(entry) ? [] : entry.name)) ?? [];
   return new Map(names.map((name) => [name, folders.get(posix.join(folder, name)) ?? []]));
 }
 

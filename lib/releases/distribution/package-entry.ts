@@ -81,7 +81,7 @@ export async function writePackageEntry(
   const components: { name: string; place: string }[] = [];
 
   const addAllIn = async (parent: string): Promise<void> => {
-    for (const entry of (await readComponentEntries(parent).catch(passOver('ENOENT'))) ?? []) {
+    for (const entry of (await readComponentEntries(conventions, parent).catch(passOver('ENOENT'))) ?? []) {
       const folder = join(parent, entry.name);
       if (!entry.isDirectory || !released.folders.has(folder)) continue;
       const { name, files } = entry;

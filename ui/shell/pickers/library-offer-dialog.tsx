@@ -68,6 +68,13 @@ function OfferedLibrary({ found }: { found: FoundLibrary }) {
         <strong>{counted(components.length, 'component')}</strong> found: {names}
         {others > 0 && ` and ${others} more`}.
       </p>
+      {library.isOneOfMany && (
+        <Alert inverted className="library-offer__note">
+          Each component here is a package of its own, and their folders aren’t named after them, so Corvalen can only
+          work on one package at a time. Canvas, saving, checks and specs leave the others out; your own Storybook and
+          the tokens work for all of them.
+        </Alert>
+      )}
       {choices.length > 1 && (
         <RadioGroup
           className="library-offer__choices"

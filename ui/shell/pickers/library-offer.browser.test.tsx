@@ -12,6 +12,7 @@ const library = (componentsFolder: string, components: string[]) => ({
     componentsFolder,
     components,
     lines: [`componentsDir: ${componentsFolder}`],
+    isOneOfMany: componentsFolder === 'ui',
     others: [{ platformId: 'vue', componentsFolder: 'packages/vue', components: 12 }],
   },
 });
@@ -43,6 +44,7 @@ test('whoever sets up a library is asked first whether to use the one that is th
   await userEvent.fill(folder, 'ui');
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('componentsDir: ui')).toBeVisible();
+  await expect.element(page.getByText(/one package at a time/)).toBeVisible();
   await userEvent.click(page.getByRole('button', { name: 'Use this library' }));
   await expect.poll(() => page.getByRole('dialog').query()).toBeNull();
   expect(adopt).toHaveBeenCalledWith({ id: 'react', componentsFolder: 'ui' });
