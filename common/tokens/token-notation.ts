@@ -68,3 +68,8 @@ export function hexDigits(hex: string): string {
 export function hexByte(channel: number): string {
   return Math.round(channel).toString(16).padStart(2, '0');
 }
+
+/** Channels from 0 to 255. */
+export function rgbToHex(channels: readonly number[]): string {
+  return `#${channels.map(hexByte).join('')}`;
+}

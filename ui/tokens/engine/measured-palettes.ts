@@ -1,5 +1,5 @@
 import type { ModelImage } from '../../../common/agent/model-images.ts';
-import { rgbToHex } from '../values/value-notation.ts';
+import { rgbToHex } from '../../../common/tokens/token-notation.ts';
 
 export interface PaletteColor {
   /** "#rrggbb" in lower case. */

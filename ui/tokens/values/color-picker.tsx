@@ -1,5 +1,4 @@
-import { hexByte } from '../../../common/tokens/token-notation.ts';
-import { rgbToHex } from './value-notation.ts';
+import { hexByte, rgbToHex } from '../../../common/tokens/token-notation.ts';
 
 interface ColorPickerProps {
   text: string;

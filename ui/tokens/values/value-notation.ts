@@ -1,4 +1,4 @@
-import { hexByte, hexDigits, isCurve, isMeasure, type Measure } from '../../../common/tokens/token-notation.ts';
+import { hexDigits, isCurve, isMeasure, type Measure } from '../../../common/tokens/token-notation.ts';
 import { referenceTarget } from '../../../common/tokens/token-tree.ts';
 import { type TokenType, tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { parseColorValue } from '../../../common/tokens/token-values.ts';
@@ -85,9 +85,4 @@ function colorFromText(text: string) {
   const components = channels.trim().split(/\s+/).map(Number);
   if (components.length !== 3 || components.some(Number.isNaN)) return null;
   return { colorSpace: space ?? name, components, ...(alpha && { alpha: Number(alpha) }) };
-}
-
-/** Channels from 0 to 255. */
-export function rgbToHex(channels: readonly number[]): string {
-  return `#${channels.map(hexByte).join('')}`;
 }
