@@ -1,5 +1,4 @@
-import type { AuditArguments } from '../../common/contract/audits.ts';
-import { audits } from '../../common/contract/audits.ts';
+import { type AuditArguments, audits } from '../../common/contract/audits.ts';
 import { client } from './client.ts';
 import { untilAborted } from './stopping.ts';
 

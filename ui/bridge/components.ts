@@ -1,6 +1,5 @@
 import type { Deviation } from '../../common/components/components.ts';
-import type { ComponentWrite, RecipeWrite } from '../../common/contract/components.ts';
-import { components } from '../../common/contract/components.ts';
+import { type ComponentWrite, components, type RecipeWrite } from '../../common/contract/components.ts';
 import { client } from './client.ts';
 
 const named = (name: string) => ({ name });

@@ -1,5 +1,4 @@
-import type { ScriptRequest } from '../../common/contract/scripts.ts';
-import { scripts } from '../../common/contract/scripts.ts';
+import { type ScriptRequest, scripts } from '../../common/contract/scripts.ts';
 import { client } from './client.ts';
 import { untilAborted } from './stopping.ts';
 

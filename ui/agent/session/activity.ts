@@ -1,8 +1,7 @@
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import { NOTICE_NAME } from '../loop/course.ts';
 import { doingLabel } from '../tools/catalogue.ts';
-import type { Activity } from './session-state.ts';
-import { THINKING } from './session-state.ts';
+import { type Activity, THINKING } from './session-state.ts';
 
 /** Follows a run by its events, and answers what each changes of what the agent is said to do. */
 export function createActivity(now: () => number = Date.now) {

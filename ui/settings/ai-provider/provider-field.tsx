@@ -1,5 +1,4 @@
-import type { AiProvider } from '../../../common/account/settings.ts';
-import { isPluginProvider } from '../../../common/account/settings.ts';
+import { type AiProvider, isPluginProvider } from '../../../common/account/settings.ts';
 import { Logo, Select, ToggleButton, ToggleButtonGroup } from '../../kit/kit.ts';
 import { Field, Hint } from '../fields/field.tsx';
 import { type AiSettings, isHosted } from './provider-choice.ts';

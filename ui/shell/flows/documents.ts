@@ -4,8 +4,14 @@ import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { createStore, createTurns } from '../../store/store.ts';
 import { requestPanel } from '../../studio/panel-request.ts';
 import { artifact } from '../../workspace/artifact.ts';
-import type { LibrarySelection } from '../../workspace/documents.ts';
-import { documents, giveTab, hasTab, isSameDoc, type OpenDoc } from '../../workspace/documents.ts';
+import {
+  documents,
+  giveTab,
+  hasTab,
+  isSameDoc,
+  type LibrarySelection,
+  type OpenDoc,
+} from '../../workspace/documents.ts';
 import { refreshLibrary } from '../../workspace/library-files.ts';
 import { libraryLists } from '../../workspace/library-lists.ts';
 import { noticeFailure } from '../../workspace/notice.ts';
