@@ -4,10 +4,13 @@ import type { Project } from '../e2e/harness/project.ts';
 import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
+import { openCopy } from '../lib/sync/copy.ts';
+import { syncComponents } from '../lib/sync/sync-pass.ts';
 import type { CloudProject } from '../stand-ins/cloud/cloud-project.ts';
 import { type CloudServer, refuse } from '../stand-ins/cloud/cloud-server.ts';
 import { registerReleaseHandlers } from './releases.ts';
 
+const COMPONENTS = 'platforms/react/ds-lib/src/components';
 const services = new Map(registerReleaseHandlers().map(({ operation, handler }) => [operation.name, handler]));
 const ask = async (name: string, argument?: unknown) => services.get(name)?.(argument);
 
@@ -29,6 +32,54 @@ test('releases are listed without targets, too', async () => {
   expect(await ask('listReleases')).toMatchObject({ problem: expect.stringContaining('it lives at packages/ui') });
   await writeSettings({ corvalenSessionToken: '' });
   await expect(ask('listReleases')).rejects.toThrow('Sign in to Corvalen to use releases.');
+});
+
+test('components are counted and named as the library lists them, and not by the folders that sort them', async () => {
+  const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Noor'), projectKey: String(project.uuid) };
+  const components = (files: Record<string, string>) =>
+    folder.lay(Object.fromEntries(Object.entries(files).map(([path, text]) => [`${COMPONENTS}/${path}`, text])));
+  const sync = async () => syncComponents(await openCopy(folder.root, { ...config, branch: 'main' }));
+  await components({
+    'Page/Page.tsx': 'Page',
+    'atoms/Button/Button.tsx': 'Button',
+    'atoms/Button/Button.stories.tsx': '',
+    'atoms/Badge/Badge.tsx': 'Badge',
+    'atoms/Badge/Badge.stories.tsx': '',
+    'shared/useToggle.ts': 'useToggle',
+  });
+  await sync();
+  expect(await ask('getReleaseSuggestion')).toMatchObject({
+    suggestedChangelog: '- Page: added\n- Badge: added\n- Button: added',
+    diff: {
+      components: [
+        { name: 'Page', kind: 'added', to: 1 },
+        { name: 'Badge', kind: 'added' },
+        { name: 'Button', kind: 'added' },
+      ],
+      shared: ['shared'],
+    },
+  });
+  expect(await ask('cutRelease', { version: '1.0.0' })).toMatchObject({ release: { components: 3 } });
+  await components({ 'atoms/Badge/Badge.tsx': 'Rounder', 'atoms/Tag/Tag.tsx': '', 'atoms/Tag/Tag.stories.tsx': '' });
+  await sync();
+  const changes = [
+    { name: 'Badge', kind: 'changed' },
+    { name: 'Tag', kind: 'added' },
+  ];
+  expect(await ask('getReleaseSuggestion')).toMatchObject({
+    suggestedChangelog: '- Badge: changed\n- Tag: added',
+    diff: { components: changes },
+  });
+  await ask('cutRelease', { version: '1.1.0' });
+  expect(await ask('listReleases')).toMatchObject({ releases: [{ components: 4 }, { components: 3 }] });
+
+  // What the cloud says stands where its records can't be had.
+  cloud.hinder('GET /releases/:version', refuse(500));
+  await components({ 'atoms/Tag/Tag.tsx': 'Tag' });
+  await sync();
+  expect(await ask('getReleaseSuggestion')).toMatchObject({
+    diff: { components: [{ name: 'atoms', kind: 'changed' }] },
+  });
 });
 
 test('a version is published in whichever brand, also where the cloud builds only one', async () => {

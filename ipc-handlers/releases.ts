@@ -11,6 +11,7 @@ import {
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
+import { countComponents, countNewest, suggestByComponent } from '../lib/releases/released-components.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
@@ -24,7 +25,7 @@ const SIGNED_OUT = 'Sign in to Corvalen to use releases.';
 export const registerReleaseHandlers = () =>
   serve(releases, {
     listReleases: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }) => {
-      const releases = await listReleases(config);
+      const releases = await countNewest(projectRoot, config, await listReleases(config));
       // Older servers have no targets.
       const targets = await listDistributionTargets(config).catch(() => []);
       const look = async (target: (typeof targets)[number]) => {
@@ -35,13 +36,18 @@ export const registerReleaseHandlers = () =>
       const problem = targets.length > 0 ? null : await packagingProblem(projectRoot, { platform: '' });
       return { releases, targets: await Promise.all(targets.map(look)), problem };
     }),
-    getReleaseSuggestion: inCloudProject(SIGNED_OUT, ({ config }) => getReleaseSuggestion(config)),
+    getReleaseSuggestion: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }) => {
+      const suggestion = await getReleaseSuggestion(config);
+      return suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion);
+    }),
     cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog, brand }) => {
       if (brand !== undefined) await releaseBrand(projectRoot, config, brand).catch(unlessBuiltHere);
       const shared = () => openCopy(projectRoot, { ...config, branch: DEFAULT_BRANCH });
       await inSyncTurn(async () => sendWholeAgain(await shared()))();
-      const { manifest: _, ...release } = await cutRelease(config, { version, name, changelog });
-      return { release };
+      const cut = await cutRelease(config, { version, name, changelog });
+      const components = await countComponents(projectRoot, cut).catch(() => null);
+      const { manifest: _, ...release } = cut;
+      return { release: { ...release, components } };
     }),
     distributeRelease: inCloudProject(SIGNED_OUT, ({ projectRoot, config }, request) =>
       distributeRelease(projectRoot, config, request),

@@ -10,8 +10,8 @@ export interface Release {
   author?: string;
   /** As the server writes it. */
   createdAt: string;
-  /** How many components it holds. */
-  components: number;
+  /** How many components it holds. Null where nobody has counted them. */
+  components: number | null;
 }
 
 /** What a release holds. */
@@ -32,6 +32,8 @@ export type ReleasedUnits = Record<string, { manifest: Record<string, string> }>
 /** What has changed since another release. */
 export interface ReleaseDiff {
   components: ComponentChange[];
+  /** Folders that have changed, but no component in them. */
+  shared?: string[];
   /** One entry for each token that has changed. */
   tokens: unknown[];
 }
@@ -39,9 +41,9 @@ export interface ReleaseDiff {
 export interface ComponentChange {
   name: string;
   kind: 'added' | 'changed' | 'removed';
-  /** The version before; absent for an added one. */
+  /** The version before; absent for an added one, and for those that have a common version. */
   from?: number;
-  /** The version now; absent for a removed one. */
+  /** The version now; absent for a removed one, and for those that have a common version. */
   to?: number;
 }
 

@@ -1,6 +1,6 @@
 /** Which components a folder holds, and which files belong to each. */
 import { readdir } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { extname, join, posix } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { namesMatch } from '../../common/components/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components/components.ts';
@@ -89,6 +89,38 @@ export function listSortedComponents(
   });
   // In the order in which folders are read.
   return [...new Set([...listEachComponent(conventions, entries), ...sorted])].sort();
+}
+
+/** The components of one folder among them, each with its own files, told by the paths of all files in it. */
+export function componentsOfFolder(
+  conventions: PlatformConventions,
+  folder: string,
+  paths: readonly string[],
+): Map<string, string[]> {
+  if (sharesFolder(conventions)) return new Map([[folder, [...paths]]]);
+  const whole = entryOf(conventions, folder, paths);
+  const found = new Map<string, string[]>();
+  const add = (names: readonly string[], within: readonly string[]) => {
+    for (const name of names.filter((one) => !found.has(one))) {
+      const own = within.filter((path) => namesMatch(posix.basename(path).replace(/\..*/, ''), name));
+      found.set(name, names.length > 1 ? own : [...within]);
+    }
+  };
+  add(listEachComponent(conventions, [whole]), paths);
+  for (const [name = '', within] of Map.groupBy(paths, (path) => path.split('/', 1)[0])) {
+    const inside = within.flatMap((path) => (path === name ? [] : path.slice(name.length + 1)));
+    const below = new Map([[folder, [entryOf(conventions, name, inside)]]]);
+    if (inside.length > 0) add(listSortedComponents(conventions, [whole], below), within);
+  }
+  return found;
+}
+
+/** As if the folder had been read. */
+function entryOf(conventions: PlatformConventions, name: string, paths: readonly string[]): ComponentEntry {
+  const deeper = sourceFolder(conventions);
+  const all = paths.flatMap((path) => path.split('/').map((_, index, steps) => steps.slice(0, index + 1).join('/')));
+  const files = all.filter((path) => !path.includes('/') || posix.dirname(path) === deeper);
+  return { name, isDirectory: true, files: [...new Set(files)] };
 }
 
 /** A folder that isn't there yet holds no components. */

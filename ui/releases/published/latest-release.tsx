@@ -2,7 +2,7 @@ import './published.css';
 import { counted } from '../../../common/text/counted.ts';
 import { useStore } from '../../store/store.ts';
 import { published } from './published-releases.ts';
-import { releaseDate } from './release-texts.ts';
+import { componentCount, releaseDate } from './release-texts.ts';
 
 /** What "At a glance" says of the published versions. */
 export function LatestRelease() {
@@ -19,7 +19,7 @@ export function LatestRelease() {
       <dd>{latest?.version ?? (loadError ? 'can’t be shown now' : 'none yet')}</dd>
       {latest && (
         <dd className="published__muted">
-          {[counted(latest.components, 'component'), releaseDate(latest)].filter(Boolean).join(' · ')}
+          {[componentCount(latest), releaseDate(latest)].filter(Boolean).join(' · ')}
         </dd>
       )}
       {waiting.length > 0 && <dd className="latest-release__unpublished">{waiting.join(' · ')} unpublished</dd>}

@@ -241,8 +241,9 @@ test('what stays on this computer is named, the most pressing first', () => {
 
 test('changes are counted by what has happened', () => {
   const components = (['added', 'added', 'changed'] as const).map((kind, index) => ({ name: `C${index}`, kind }));
-  expect(releaseDiffSummary({ components, tokens: [1, 2, 3] })).toEqual([
+  expect(releaseDiffSummary({ components, shared: ['hooks'], tokens: [1, 2, 3] })).toEqual([
     'components: 2 new, 1 changed',
+    'shared files changed',
     '3 tokens changed',
   ]);
   expect(stripAnsi('\u001b[31;1mred\u001b[0m [1m]')).toBe('red [1m]');

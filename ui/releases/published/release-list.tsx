@@ -1,9 +1,8 @@
 import { Check } from 'lucide-react';
-import { counted } from '../../../common/text/counted.ts';
 import { Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { published } from './published-releases.ts';
-import { releaseDate } from './release-texts.ts';
+import { componentCount, releaseDate } from './release-texts.ts';
 
 export function ReleaseList() {
   const { releases, isFormOpen, isLoaded } = useStore(published, (now) => now);
@@ -13,8 +12,8 @@ export function ReleaseList() {
   return (
     <ul className="published__releases">
       {releases.map((release, index) => {
-        const { version, name, components, author, changelog } = release;
-        const facts = [counted(components, 'component'), author && `by ${author}`, releaseDate(release)];
+        const { version, name, author, changelog } = release;
+        const facts = [componentCount(release), author && `by ${author}`, releaseDate(release)];
         return (
           <li key={version} className="published__release">
             <span className="published__mark">

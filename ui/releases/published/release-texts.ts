@@ -1,8 +1,8 @@
 import type { ComponentChange, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
 import { counted } from '../../../common/text/counted.ts';
 
-/** At most two texts: what happened to the components, and how many tokens have changed. */
-export function releaseDiffSummary({ components, tokens }: ReleaseDiff): string[] {
+/** What happened to the components and to what they share, and how many tokens have changed. */
+export function releaseDiffSummary({ components, shared = [], tokens }: ReleaseDiff): string[] {
   const kinds = { added: 'new', changed: 'changed', removed: 'removed' };
   const parts = Object.entries(kinds).flatMap(([kind, word]) => {
     const count = components.filter((component) => component.kind === kind).length;
@@ -10,14 +10,18 @@ export function releaseDiffSummary({ components, tokens }: ReleaseDiff): string[
   });
   return [
     ...(parts.length > 0 ? [`components: ${parts.join(', ')}`] : []),
+    ...(shared.length > 0 ? ['shared files changed'] : []),
     ...(tokens.length > 0 ? [`${counted(tokens.length, 'token')} changed`] : []),
   ];
 }
 
 export function changeText({ kind, from, to }: ComponentChange): string {
-  if (kind === 'added') return `new — v${to}`;
-  return kind === 'removed' ? 'removed' : `v${from} → v${to}`;
+  if (kind === 'added') return to === undefined ? 'new' : `new — v${to}`;
+  return kind === 'removed' || to === undefined ? kind : `v${from} → v${to}`;
 }
+
+/** Nothing where nobody has counted. */
+export const componentCount = ({ components }: Release) => components !== null && counted(components, 'component');
 
 /** Empty when nobody can say. */
 export function releaseDate({ createdAt }: Pick<Release, 'createdAt'>): string {
