@@ -99,6 +99,14 @@ test('a first version is published, and built on this machine', async () => {
   ]);
 });
 
+test('“Check now” also finds what a teammate has published', async () => {
+  show();
+  await expect.element(page.getByText('Nothing published yet.')).toBeVisible();
+  answers.cutRelease?.({ version: '1.0.0' } as never);
+  await button('Check now').click();
+  await expect.element(page.getByText('Nothing has changed since 1.0.0.')).toBeVisible();
+});
+
 test('everybody reads which brand is published, and whether anybody can install it', async () => {
   answers.listBrands = () => ({ active: 'dusk', brands: ['default', 'dusk'], locked: false });
   const [own, scaffolded] = [{ ...target(1, 'acme-ui'), problem: 'It lives at packages/ui.' }, target(2, 'acme-web')];

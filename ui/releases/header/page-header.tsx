@@ -5,6 +5,7 @@ import { branches } from '../../branches/branches.ts';
 import { backgroundSync, checkNow, isLive, sendOwnFiles } from '../../cloud/background-sync.ts';
 import { Alert, Badge, Button, Heading, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { loadReleases } from '../published/published-releases.ts';
 import { reloadBranches } from '../review/change-requests.ts';
 import { timeAgo, timeAgoFromIso } from '../stage/branch-names.ts';
 import { forgetSaid } from '../stage/undertaking.ts';
@@ -67,8 +68,8 @@ function SyncState({ busy }: { busy: boolean }) {
   const check = async () => {
     forgetSaid();
     await checkNow();
-    // Teammates may have reviewed, merged or closed something.
-    await reloadBranches();
+    // Teammates may have reviewed, merged, closed or published something.
+    await Promise.all([reloadBranches(), loadReleases()]);
     await loadUpdate();
   };
   return (
