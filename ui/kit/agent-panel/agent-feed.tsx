@@ -54,6 +54,7 @@ export const AgentFeed = memo(function AgentFeed({ items, ...shared }: AgentFeed
     scroller,
     list,
     items.map((item) => item.id),
+    items.at(-1)?.type === 'command_confirmation',
   );
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: without it the keyboard can't scroll a conversation that has no buttons.

@@ -43,6 +43,20 @@ test('the conversation stays at its end while the reader is there, and still whi
   await expect.poll(fromEnd).toBe(0);
 });
 
+test('a command that is higher than the conversation comes into sight with its beginning', async () => {
+  const asked: AgentPanelItem = {
+    id: 'command',
+    type: 'command_confirmation',
+    request: { command: 'npm test\n'.repeat(60), workingDirectory: 'Project root', expectedChanges: [] },
+  };
+  const { render } = mount(panel(messages(20)));
+  await expect.poll(fromEnd).toBe(0);
+  render(panel([...messages(20), asked]));
+  await expect.element(page.getByRole('heading', { name: 'Shell command approval' })).toBeInViewport({ ratio: 1 });
+  render(panel([...messages(20), asked, message(21)]));
+  await expect.poll(fromEnd).toBe(0);
+});
+
 const drawn = vi.fn();
 
 function Content() {

@@ -5,20 +5,23 @@ const NEARNESS = 0.1;
 
 /**
  * Keeps a scrolled list at its end while the reader is near it, and leaves the reader alone otherwise.
- * `list` is what grows inside `scroller`.
+ * `list` is what grows inside `scroller`. An entry that `asks` comes into sight with its beginning: its buttons stand at its
+ * end, and would be pressed before it was read.
  */
 export function useFollowingScroll(
   scroller: RefObject<HTMLElement | null>,
   list: RefObject<HTMLElement | null>,
   ids: string[],
+  asks: boolean,
 ): () => void {
-  const last = useRef<Last>({ following: true, ids: null, hidden: 0, top: 0 });
+  const last = useRef<Last>({ following: true, ids: null, hidden: 0, top: 0, asking: null });
 
   useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
     const { current } = last;
     const isExtended = current.ids === null || isLonger(current.ids, ids);
+    current.asking = asks ? (list.current?.lastElementChild ?? null) : null;
     if (current.following && (isExtended || hiddenHeight(element) > current.hidden)) scrollToEnd(element, current);
     current.ids = ids;
     current.hidden = hiddenHeight(element);
@@ -55,6 +58,8 @@ interface Last {
   hidden: number;
   /** Where the list was scrolled to. */
   top: number;
+  /** The entry at the end, if it asks something. */
+  asking: Element | null;
 }
 
 function isNearEnd(element: HTMLElement): boolean {
@@ -67,7 +72,11 @@ function hiddenHeight(element: HTMLElement): number {
 }
 
 function scrollToEnd(element: HTMLElement, last: Last): void {
-  element.scrollTop = element.scrollHeight;
+  const beginning = last.asking
+    ? last.asking.getBoundingClientRect().top - element.getBoundingClientRect().top
+    : Number.POSITIVE_INFINITY;
+  // Whoever has read on isn't taken back.
+  element.scrollTop += Math.max(0, Math.min(beginning, hiddenHeight(element) - element.scrollTop));
   last.top = element.scrollTop;
 }
 
