@@ -9,6 +9,7 @@ import { listeners, listenersOnce } from './listeners.ts';
 import { NavigationGuard } from './navigation-guard.ts';
 import { PageDialogs } from './page-dialogs.ts';
 import { PageFrames } from './page-frames.ts';
+import { pictureOf } from './page-picture.ts';
 import type { BridgeSetting, FrameReport } from './page-protocol.ts';
 import { injectedScript } from './page-source.ts';
 import { DownloadGestures, watchFrames } from './page-watch.ts';
@@ -243,12 +244,8 @@ export class DesktopWindow implements ShellWindow {
     if (!this.isClosed) this.channel?.send(stream, payload);
   }
 
-  async capture({ x, y, width, height }: Rectangle): Promise<Uint8Array> {
-    const { data } = await this.session.send('Page.captureScreenshot', {
-      format: 'png',
-      clip: { x, y, width, height, scale: 1 },
-    });
-    return Buffer.from(data, 'base64');
+  capture(area: Rectangle): Promise<Uint8Array> {
+    return pictureOf(this.session, area);
   }
 
   frames(): ShellFrame[] {

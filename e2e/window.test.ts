@@ -4,8 +4,11 @@ import { existsSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+import { PNG } from 'pngjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
+import { pageOf } from '../desktop/shell.ts';
 import { APPLICATION_ROOT } from '../main/folders.ts';
 import { homeWith, openShell } from './harness/application.ts';
 import { Descendants, nameOf } from './harness/processes.ts';
@@ -115,4 +118,34 @@ test('a start that goes on while the application quits opens no window any more'
   await shell.close();
   // The browser would start anew for it, and stay with a page that nobody serves.
   await expect(shell.createWindow({ title: 'Late', width: 800, height: 600 })).rejects.toThrow('was closed');
+});
+
+test('a picture of a part of the page is taken without moving what the user sees', async ({ skip }) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip(NO_DESKTOP);
+  vi.stubEnv('DISPLAY', desktop.display);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await homeWith();
+  const shell = await openShell();
+  onTestFinished(() => shell.close());
+  const window = await shell.createWindow({ title: 'Page', width: 1000, height: 800 });
+  const page = `<body style="margin: 0; height: 100vh; background: linear-gradient(red 50%, blue 50%)">`;
+  await pageOf(window).setContent(page);
+  const seen = () => desktop.colour(300, 200).join();
+  await vi.waitFor(() => expect(seen()).toBe('255,0,0'));
+
+  const area = { x: 500, y: (await pageOf(window).evaluate(() => innerHeight)) / 2 - 10, width: 40, height: 20 };
+  const colours = new Set<string>();
+  let picture = PNG.sync.read(Buffer.from(await window.capture(area)));
+  for (let taken = 1; taken < 10; taken += 1) {
+    const next = window.capture(area).then((image) => PNG.sync.read(Buffer.from(image)));
+    while ((await Promise.race([next, setImmediate(null)])) === null) colours.add(seen());
+    picture = await next;
+  }
+  expect([...colours]).toEqual(['255,0,0']);
+  expect([picture.width, picture.height]).toEqual([40, 20]);
+  expect([picture.data.subarray(0, 3), picture.data.subarray(-4, -1)].map((colour) => [...colour])).toEqual([
+    [255, 0, 0],
+    [0, 0, 255],
+  ]);
 });
