@@ -236,6 +236,19 @@ test('a file that can’t travel is named where the page and the form tell of it
   await vi.waitFor(() => expect(page.getByText(/hero\.png/).elements()).toEqual([]));
 });
 
+test('whoever publishes with Enter stays in the field until it is done', async () => {
+  answers.cutRelease = () => new Promise(() => {});
+  show();
+  await button('Publish a version').click();
+  const version = page.getByRole('textbox', { name: 'Version' });
+  await expect.element(version).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(button('Publishing…')).toBeDisabled();
+  await userEvent.keyboard('9');
+  await expect.element(version).toHaveFocus();
+  await expect.element(version).toHaveValue('1.0.0');
+});
+
 test('releases that can’t be had are no reason to believe that there are none', async () => {
   const { listReleases } = answers;
   answers.listReleases = () => {

@@ -1,4 +1,11 @@
-import { type ComponentProps, type MouseEvent, type MouseEventHandler, type Ref, useState } from 'react';
+import {
+  type ComponentProps,
+  type MouseEvent,
+  type MouseEventHandler,
+  type Ref,
+  useLayoutEffect,
+  useState,
+} from 'react';
 import { useHandedOnFocus } from './handed-on-focus.ts';
 import { useSharedRef } from './refs.ts';
 
@@ -40,6 +47,10 @@ function SteadyButton({ disabled, onClick, onFocus, onBlur, ref, ...rest }: Comp
   const [hasFocus, setHasFocus] = useState(false);
   const [button, setButton] = useSharedRef(ref);
   useHandedOnFocus(button);
+  useLayoutEffect(() => {
+    // React tells of no focus that is given while it changes the page, such as by a menu that closes.
+    if (disabled && document.activeElement === button.current) setHasFocus(true);
+  }, [disabled, button]);
   const state = disabled && hasFocus ? { 'aria-disabled': true, onClick: swallow } : { disabled, onClick };
   return (
     <button

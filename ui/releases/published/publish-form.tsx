@@ -52,7 +52,9 @@ export function PublishForm() {
           className="published__number"
           placeholder={isSuggesting ? 'Suggesting…' : '1.0.0'}
           value={version}
-          disabled={isWaiting}
+          disabled={isSuggesting}
+          // Disabled, it would lose the focus of whoever has just pressed Enter in it.
+          readOnly={isPublishing}
           invalid={refusal !== null}
           aria-describedby={refusal === null ? undefined : refusalId}
           onChange={(event) => published.set({ version: event.currentTarget.value, refusal: null })}
@@ -73,7 +75,8 @@ export function PublishForm() {
           rows={5}
           placeholder={isSuggesting ? 'Drafting what changed…' : 'What changed in this version'}
           value={changelog}
-          disabled={isWaiting}
+          disabled={isSuggesting}
+          readOnly={isPublishing}
           onChange={(event) => published.set({ changelog: event.currentTarget.value })}
         />
       </div>

@@ -12,9 +12,7 @@ const recentProjects = ['northwind', 'aurora', 'gone', 'kite', 'tessera', 'pebbl
 }));
 
 function answerWith(answers: Answers, chosen: string | null = null) {
-  // Nobody answers a dialog at once.
-  const selectDirectory = () => new Promise((resolve) => setTimeout(() => resolve(chosen), 50));
-  standInDesktop({ getSettings: () => ({ recentProjects }), ...answers }, { selectDirectory });
+  standInDesktop({ getSettings: () => ({ recentProjects }), ...answers }, { selectDirectory: async () => chosen });
 }
 
 const trigger = page.getByRole('button', { name: 'Project: northwind' });
@@ -63,9 +61,10 @@ test('a failure shows even when the folder dialog has closed the list, until the
   mountPicker();
   await userEvent.click(trigger);
   await userEvent.click(entry('Open Project...'));
-  // Where the folder dialog gives the focus back to.
-  await expect.element(trigger).toHaveFocus();
   await expect.element(trigger).toBeDisabled();
+  // The browser takes the focus from what is disabled only when it draws.
+  await new Promise(requestAnimationFrame);
+  await expect.element(trigger).toHaveFocus();
   reject(new Error('EACCES: permission denied'));
   await expect.element(page.getByRole('alert')).toHaveTextContent('EACCES: permission denied');
   await userEvent.click(trigger);
