@@ -26,12 +26,15 @@ type Contents = Readonly<Record<string, Content>>;
 
 const MOST_MOVES = 10;
 
-/** Leaves a module in the former place of what was moved here. Answers the units that this has changed. */
+/**
+ * Leaves a module in the former place of what was moved here. Answers the units that this has changed, and whether any holds
+ * such a place.
+ */
 export async function leaveModules(
   copy: PlatformCopy,
   memory: UnitMemory,
   units: readonly UnitState[],
-): Promise<Set<string>> {
+): Promise<{ changed: Set<string>; isAnyMoved: boolean }> {
   const { library } = copy;
   const compared = units.map(({ name, found }) => {
     const base = memory.baseOf(name);
@@ -43,18 +46,19 @@ export async function leaveModules(
   });
   const isThere = ({ unit, prefix }: ComponentPlace) =>
     units.some(({ name, found }) => name === unit && [...found.keys()].some((key) => key.startsWith(prefix)));
-  // Of one that is moved again before anybody has heard of it, the place between was never shared.
-  const movedOn = units.flatMap(({ name: unit, found }) => {
+  const former = units.flatMap(({ name: unit, found }) => {
     if (isInfrastructureSyncName(unit) || loneIndexes([...found.keys()]).length === 0) return [];
-    return [...formerPlaces(library.files.read(unit))].flatMap(([prefix, way]) => {
-      const place = placeFrom({ unit, prefix }, way);
-      return place && !isThere(place) ? [{ unit, prefix }] : [];
-    });
+    return [...formerPlaces(library.files.read(unit))].map(([prefix, way]) => ({ unit, prefix, way }));
+  });
+  // Of one that is moved again before anybody has heard of it, the place between was never shared.
+  const movedOn = former.flatMap(({ way, ...from }) => {
+    const place = placeFrom(from, way);
+    return place && !isThere(place) ? [from] : [];
   });
   const moves = findMoved(library.conventions, compared, movedOn);
   if (moves.length > 0) await requireOwnFiles(copy);
   for (const { from, to } of moves) await leaveModule(copy, from, to);
-  return new Set(moves.map(({ from }) => from.unit));
+  return { changed: new Set(moves.map(({ from }) => from.unit)), isAnyMoved: former.length + moves.length > 0 };
 }
 
 async function leaveModule(copy: PlatformCopy, from: ComponentPlace, to: ComponentPlace): Promise<void> {
@@ -199,10 +203,12 @@ async function changeThere(
 ): Promise<boolean> {
   const found = files.look(unit);
   const now = files.read(unit);
+  // It may come with what the same merge has yet to join.
+  if (Object.keys(contentsBelow(now, prefix)).length === 0) return false;
   const next: Record<string, Content> = {};
   for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
     const [was, is, there] = [before[key], after[key], now[prefix + key]];
-    if (is === undefined || (hasMoved ? isSameBut(was, is) : isSameContent(was, is))) continue;
+    if (is === undefined || isSameBut(is, there) || (hasMoved ? isSameBut(was, is) : isSameContent(was, is))) continue;
     const changed = isDecided || isSameBut(was, there) ? changedText(was, is, there) : null;
     if (changed === null && !isDecided) return false;
     next[prefix + key] = changed ?? is;

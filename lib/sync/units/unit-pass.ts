@@ -167,7 +167,7 @@ class UnitPass {
       });
       await pause();
     }
-    const changed = await leaveModules(
+    const { changed, isAnyMoved } = await leaveModules(
       this.#copy,
       this.#memory,
       due.map(({ unit }) => unit),
@@ -177,11 +177,12 @@ class UnitPass {
       one.unit = await this.#memory.look(one.unit.name, one.unit.head);
       one.decision = this.#decide(one.unit);
     }
-    if (due.some(({ decision }) => decision !== 'unchanged')) {
+    const isAnyDue = due.some(({ decision }) => decision !== 'unchanged');
+    if (isAnyDue) {
       this.#memory.save();
       await requireOwnFiles(this.#copy);
     }
-    await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
+    if (isAnyDue || isAnyMoved) await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
     const taken = due.flatMap(({ unit, decision }) =>
