@@ -93,10 +93,12 @@ export async function holdsFormerPlace(manifest: Manifest, transport: ComponentT
   return formerPlaces({ ...asNull(manifest), ...(await indexesOf(manifest, transport)) }).size > 0;
 }
 
-/** Whether a version has no more than a module left of a component that is whole here. */
+/** Whether a version has no more than a module left of a component that is whole here, or that went elsewhere. */
 export function isMovedAway(found: Reading, manifest: Manifest = {}): boolean {
   const here = manifestOf(found);
-  return loneIndexes(Object.keys(manifest)).some((key) => Object.keys(below(here, prefixOf(key))).length > 1);
+  return loneIndexes(Object.keys(manifest)).some(
+    (key) => !isSameValue(below(here, prefixOf(key)), below(manifest, prefixOf(key))),
+  );
 }
 
 /**
