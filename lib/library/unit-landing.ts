@@ -55,9 +55,13 @@ const RECEIVED = { isOwn: false };
 /** Where each file of a version belongs, as long as the whole of it can be written. */
 export function requireWritable(place: UnitPlace, version: Contents): Map<string, string | null> {
   const places = new Map(Object.keys(version).map((key) => [key, place.pathFor(key)]));
-  const kept = [...places].flatMap(([key, path]) => (path === null ? [] : [spelling(key)]));
-  if (new Set(kept).size < kept.length) {
-    throw new LeftOutError(`${place.name} is left as it is: two of its files differ only in capital letters.`);
+  const kept = [...places].flatMap(([key, path]) => (path === null ? [] : [key]));
+  const alike = [...Map.groupBy(kept, spelling).values()].find((keys) => keys.length > 1);
+  if (alike) {
+    const files = alike.map((key) => `"${key}"`).join(' and ');
+    throw new LeftOutError(
+      `${place.name} is left as it is, since ${files} are one on macOS and Windows. Give both the same name, or different ones.`,
+    );
   }
   place.refuse?.(version);
   return places;

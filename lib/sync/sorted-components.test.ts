@@ -141,6 +141,20 @@ test('a component that is moved twice before anybody has heard of it is where it
   expect(await mira.folder.text(`${LIBRARY}/components/Button/index.ts`)).toContain("'../atoms/Button'");
 });
 
+test('a component that is renamed in capital letters only keeps its name, but is renamed for everybody where a folder sorts it', async () => {
+  const [mira, noor] = await twoCopies();
+  await move(mira, BUTTON, `${LIBRARY}/components/button`);
+  await move(mira, BADGE, `${LIBRARY}/components/atoms/badge`);
+  const message = 'button isn’t sent: your team has it as "Button". Give its folder that name again.';
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'atoms' }], leftOut: [{ name: 'button', message }] });
+  await move(mira, `${LIBRARY}/components/button`, BUTTON);
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['Button/Button.stories.tsx', 'atoms/badge/Badge.stories.tsx']);
+  }
+  expect((await mira.sync()).leftOut).toBeUndefined();
+});
+
 test('a component that is deleted in a folder comes back with a change of it, and of no other', async () => {
   const exported = (...names: string[]) =>
     names.map((name) => `export * from './components/atoms/${name}';\n`).join('');

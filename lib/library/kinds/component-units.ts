@@ -103,7 +103,7 @@ export function componentUnits(
         // Versions of studios up to 0.1.0 may say nothing of subfolders.
         isDropped: (key, version) => {
           const [top, ...deeper] = key.split('/');
-          return deeper.length === 0 || version.some((kept) => kept.startsWith(`${top}/`));
+          return deeper.length === 0 || version.some((kept) => spelling(kept).startsWith(spelling(`${top}/`)));
         },
         merge: (key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
         // Asked of few units, and for that a folder has to be read.

@@ -3,8 +3,11 @@
  * is sent with them. Nothing else of the sync knows of them.
  */
 import type { Manifest } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import type { ComponentListing, ComponentTransport } from '../../cloud/components.ts';
 import { fitsHere } from '../../files/portable-path.ts';
+import { spelling } from '../../library/unit-paths.ts';
+import { LeftOutError } from '../../library/unit-place.ts';
 
 export interface FittingListing extends ComponentListing {
   /** The files that were left out, by unit. */
@@ -58,6 +61,13 @@ export function fittingHere(transport: ComponentTransport): FittingTransport {
       return { ok: false, conflict: { ...conflict, currentManifest: remember(name, conflict.currentManifest) } };
     },
   };
+}
+
+/** A folder that is renamed in capital letters only would be a second one to everybody else, which most disks can't have. */
+export function requireTeamsSpelling(name: string, here: ReadonlySet<string>, sent: Iterable<string>): void {
+  const teams = [...sent].find((other) => spelling(other) === spelling(name) && !here.has(other));
+  if (teams === undefined || isInfrastructureSyncName(name)) return;
+  throw new LeftOutError(`${name} isn’t sent: your team has it as "${teams}". Give its folder that name again.`);
 }
 
 function pick(manifest: Manifest, isMeant: (key: string) => boolean): Manifest {

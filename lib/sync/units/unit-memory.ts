@@ -3,6 +3,7 @@ import { ownMember } from '../../../common/values/records.ts';
 import { componentPlaces, outermost } from '../../library/moved-components.ts';
 import { holds, isSentAs, type Reading } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
+import { spelling } from '../../library/unit-paths.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
@@ -83,8 +84,10 @@ export class UnitMemory {
     const agreed = Object.keys(this.#bases.get(name)?.files ?? {});
     if (!agreed.some((key) => key.includes('/') && !found.has(key))) return [];
     const { conventions } = this.#copy.library;
+    // One that has got other capital letters isn't deleted.
+    const here = [...found.keys()].map(spelling);
     const gone = outermost(componentPlaces(conventions, name, agreed)).filter(
-      (prefix) => prefix !== '' && ![...found.keys()].some((key) => key.startsWith(prefix)),
+      (prefix) => prefix !== '' && !here.some((key) => key.startsWith(spelling(prefix))),
     );
     return gone.map((prefix) => agreed.filter((key) => key.startsWith(prefix)));
   }

@@ -17,7 +17,7 @@ import type { SyncState } from '../sync-state.ts';
 import { isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles } from './damaged-files.ts';
-import type { FittingListing } from './files-elsewhere.ts';
+import { type FittingListing, requireTeamsSpelling } from './files-elsewhere.ts';
 import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { withoutCarried } from './shared-specs.ts';
@@ -156,6 +156,7 @@ class UnitPass {
     const pause = takingPauses();
     for (const name of names) {
       await this.#guarded(name, async () => {
+        if (!heads.has(name)) requireTeamsSpelling(name, listed, heads.keys());
         const look = () => this.#memory.look(name, heads.get(name), listed.has(name));
         const found = await look();
         const isMended =
