@@ -6,14 +6,14 @@ import { namesMatch } from '../../common/components/component-names.ts';
 import type { ExtraComponentFile } from '../../common/components/components.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { readSmallTextFile } from '../files/atomic-file.ts';
-import { isComponentDirectory, matchComponentFile, sharesFolder, sourceFolder } from './component-paths.ts';
-import { groupedComponents, holdsStories, isSortedComponent, sortsComponents } from './grouped-components.ts';
+import { innerFolders, isComponentDirectory, matchComponentFile, sharesFolder } from './component-paths.ts';
+import { groupedComponents, holdsStories, isHook, isSortedComponent, sortsComponents } from './grouped-components.ts';
 
 export interface ComponentEntry {
   name: string;
   /** False for a link to a folder. */
   isDirectory: boolean;
-  /** The names in the folder itself, and those where the components' sources lie, if that is deeper: "src/Button.tsx". */
+  /** The names in the folder itself, and in the `innerFolders`: "src/Button.tsx". */
   files: string[];
 }
 
@@ -31,14 +31,14 @@ export async function readComponentEntries(
   directory: string,
 ): Promise<ComponentEntry[]> {
   const entries = await readdir(directory, { withFileTypes: true });
-  const deeper = sourceFolder(conventions);
+  const deeper = innerFolders(conventions);
   const namesIn = (...folder: string[]) => readdir(join(directory, ...folder)).catch(() => []);
   return Promise.all(
     entries.map(async (entry) => {
       const { name } = entry;
       if (!entry.isDirectory()) return { name, isDirectory: false, files: [] };
-      const sources = deeper === null ? [] : (await namesIn(name, deeper)).map((file) => `${deeper}/${file}`);
-      return { name, isDirectory: true, files: [...(await namesIn(name)), ...sources] };
+      const within = deeper.map(async (inner) => (await namesIn(name, inner)).map((file) => `${inner}/${file}`));
+      return { name, isDirectory: true, files: [...(await namesIn(name)), ...(await Promise.all(within)).flat()] };
     }),
   );
 }
@@ -50,9 +50,13 @@ export async function readComponentEntries(
 export function listComponentNames(conventions: PlatformConventions, entries: readonly ComponentEntry[]): string[] {
   const visible = entries.filter(({ name }) => !name.startsWith('.'));
   if (!isFlatComponentLayout(conventions)) {
+    // Where each component is a package, so are the hooks.
+    const isOther = (name: string) => innerFolders(conventions).length > 0 && isHook(name);
     return visible
       .filter(({ isDirectory }) => isDirectory)
-      .filter(({ name, files }) => isComponentDirectory(conventions, name, files) || holdsStories(files))
+      .filter(({ name, files }) => {
+        return holdsStories(files) || (isComponentDirectory(conventions, name, files) && !isOther(name));
+      })
       .map(({ name }) => name);
   }
   const matches = visible.map(({ name, isDirectory }) => (isDirectory ? null : matchComponentFile(conventions, name)));
@@ -117,9 +121,9 @@ export function componentsOfFolder(
 
 /** As if the folder had been read. */
 function entryOf(conventions: PlatformConventions, name: string, paths: readonly string[]): ComponentEntry {
-  const deeper = sourceFolder(conventions);
+  const deeper = innerFolders(conventions);
   const all = paths.flatMap((path) => path.split('/').map((_, index, steps) => steps.slice(0, index + 1).join('/')));
-  const files = all.filter((path) => !path.includes('/') || posix.dirname(path) === deeper);
+  const files = all.filter((path) => !path.includes('/') || deeper.includes(posix.dirname(path)));
   return { name, isDirectory: true, files: [...new Set(files)] };
 }
 

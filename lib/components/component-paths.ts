@@ -105,31 +105,31 @@ export function isComponentDirectory(
   directoryName: string,
   names: readonly string[],
 ): boolean {
-  const segments = sourceSegments(conventions);
-  const pattern = segments.slice(0, namelessIn(segments) + 1).join('/');
-  const source = renderNameTemplate(pattern, componentCodeName(conventions, directoryName));
-  if (names.includes(source)) return true;
-  const [folder = ''] = source.split('/');
-  if (segments.length > 1 && !names.some((name) => name.startsWith(`${folder}/`))) return names.includes(folder);
+  const whole = conventionText(conventions, 'output', 'filePattern') ?? DEFAULT_SOURCE;
+  const pattern = whole.split(/[/\\]/, namelessFolder(whole).length + 1).join('/');
+  const codeName = componentCodeName(conventions, directoryName);
+  if (names.includes(renderNameTemplate(pattern, codeName))) return true;
+  const [folder = '', ...deeper] = renderNameTemplate(whole, codeName).split(/[/\\]/);
+  if (deeper.length > 0 && !names.some((name) => name.startsWith(`${folder}/`))) return names.includes(folder);
   return names.some((file) => {
     const name = nameIn(file, pattern);
     return name !== null && namesMatch(name, directoryName);
   });
 }
 
-/** The folder in a component's own that its source lies in, such as "src"; null where that lies beside the rest. */
-export function sourceFolder(conventions: PlatformConventions): string | null {
-  const segments = sourceSegments(conventions);
-  return segments.slice(0, namelessIn(segments)).join('/') || null;
+/** The folders in a component's own that have its source and its stories, such as "src"; none where all lie together. */
+export function innerFolders(conventions: PlatformConventions): string[] {
+  const [source = '', stories = ''] = ['filePattern', 'storyPattern'].map((key) =>
+    namelessFolder(conventionText(conventions, 'output', key) ?? '').join('/'),
+  );
+  return source === '' ? [] : [...new Set([source, stories])].filter((folder) => folder !== '');
 }
 
-const sourceSegments = (conventions: PlatformConventions) =>
-  (conventionText(conventions, 'output', 'filePattern') ?? DEFAULT_SOURCE).split(/[/\\]/);
-
-/** How many folders are called the same for all components. */
-function namelessIn(segments: readonly string[]): number {
-  const named = segments.findIndex((segment) => NAME_TOKENS.test(segment));
-  return named < 0 ? segments.length - 1 : named;
+/** The steps of a pattern's folder that are the same for all components. */
+function namelessFolder(pattern: string): string[] {
+  const folders = pattern.split(/[/\\]/).slice(0, -1);
+  const named = folders.findIndex((folder) => NAME_TOKENS.test(folder));
+  return named < 0 ? folders : folders.slice(0, named);
 }
 
 function isListed(conventions: PlatformConventions, baseDir: string, name: string): boolean {

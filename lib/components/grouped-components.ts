@@ -7,7 +7,7 @@ import { basename, join, posix } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { namesIn } from '../files/folders.ts';
-import { componentDirFor, isComponentDirectory, sharesFolder, sourceFolder } from './component-paths.ts';
+import { componentDirFor, innerFolders, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
 const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
 const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
@@ -24,11 +24,15 @@ export interface GroupedFiles {
 export function groupedComponents(folder: string, files: readonly string[]): Map<string, GroupedFiles> {
   const found = new Map<string, GroupedFiles>();
   for (const story of files) {
-    const path = STORIES.exec(story)?.[1] ?? '';
-    const name = posix.basename(path);
+    const name = posix.basename(STORIES.exec(story)?.[1] ?? '');
     if (!isSafeComponentName(name) || namesMatch(name, folder) || name === 'index') continue;
-    if (isStoryFolder(posix.basename(posix.dirname(path)))) continue;
-    const own = (kind: RegExp) => files.find((file) => file.startsWith(path) && kind.test(file.slice(path.length)));
+    const own = (kind: RegExp) =>
+      files.find((path) => {
+        const file = posix.basename(path);
+        // What lies among stories is only there for them.
+        const isPart = isStoryFolder(posix.basename(posix.dirname(path)));
+        return !isPart && file.startsWith(name) && kind.test(file.slice(name.length));
+      });
     const source = own(SOURCE);
     if (source) found.set(name, { source, style: own(STYLE) ?? null, story });
   }
@@ -47,10 +51,13 @@ export const isStoryFolder = (name: string) => /^_*stor(ies|y)_*$/i.test(name);
 const hasStoriesElsewhere = (conventions: PlatformConventions) =>
   /^(\.\.[\\/])+[^.\\/]/.test(conventionText(conventions, 'storybook', 'cwd') ?? '');
 
+/** As "useToggle" and "use-toggle". */
+export const isHook = (name: string) => /^use(-|[A-Z])/.test(name);
+
 /** Whether a folder in one that only sorts others holds a component, and not just a part of one. */
 export function isSortedComponent(conventions: PlatformConventions, name: string, files: readonly string[]): boolean {
   if (holdsStories(files)) return true;
-  return hasStoriesElsewhere(conventions) && !/^use[A-Z]/.test(name) && isComponentDirectory(conventions, name, files);
+  return hasStoriesElsewhere(conventions) && !isHook(name) && isComponentDirectory(conventions, name, files);
 }
 
 /** The folder among the components that one of them lies in, and its files. */
@@ -59,11 +66,11 @@ export function findGrouped(
   componentsDir: string,
   name: string,
 ): { folder: string; files: GroupedFiles } | null {
-  const deeper = sourceFolder(conventions);
+  const deeper = innerFolders(conventions);
   for (const entry of namesIn(componentsDir)) {
     const folder = join(componentsDir, entry);
-    const sources = deeper === null ? [] : namesIn(join(folder, deeper)).map((file) => `${deeper}/${file}`);
-    const files = groupedComponents(entry, [...namesIn(folder), ...sources]).get(name);
+    const within = deeper.flatMap((inner) => namesIn(join(folder, inner)).map((file) => `${inner}/${file}`));
+    const files = groupedComponents(entry, [...namesIn(folder), ...within]).get(name);
     if (files) return { folder: entry, files };
   }
   return null;

@@ -131,14 +131,14 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     'a package for each component, and its stories in another',
     {
       'package.json': {},
-      ...packages('packages/button', 'packages/date-picker', 'packages/hooks', 'packages/icons', 'apps/storybook'),
+      ...packages('packages/button', 'packages/date-picker', 'packages/use-size', 'packages/icons', 'apps/storybook'),
       'apps/storybook/.storybook/main.ts': `export default { stories: [${STORIES}] };`,
       ...laid(
         'packages/button/src/index.ts',
         'packages/button/src/Button.tsx',
         'packages/date-picker/src/DatePicker.tsx',
       ),
-      ...laid('packages/hooks/src/useToggle.ts', 'packages/hooks/src/index.ts'),
+      ...laid('packages/use-size/src/UseSize.tsx', 'packages/use-size/src/index.ts'),
       ...laid(...['Add', 'Back', 'Close', 'Edit'].map((name) => `packages/icons/src/${name}.tsx`)),
       ...laid('apps/storybook/src/Button.stories.tsx', 'apps/storybook/src/DatePicker.stories.tsx'),
     },
@@ -160,12 +160,13 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
         '.storybook/main.ts',
       ),
       ...laid('packages/ui/card/src/card.tsx', 'packages/ui/card/stories/card.stories.tsx'),
+      ...laid('packages/ui/card/src/card-list.tsx', 'packages/ui/card/stories/card-list.stories.tsx'),
     },
     {
       paths: { libraryRoot: '.', componentsDir: 'packages/ui', componentDir: '{component-name}' },
       output: { filePattern: 'src/{component-name}.tsx', storyPattern: 'stories/{component-name}.stories.tsx' },
     },
-    ['button', 'card'],
+    ['button', 'card', 'card-list'],
   ],
   [
     'packages that have a folder for their component, and some a second one',

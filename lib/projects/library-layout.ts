@@ -3,7 +3,7 @@ import { posix } from 'node:path';
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
-import { sourceFolder } from '../components/component-paths.ts';
+import { innerFolders } from '../components/component-paths.ts';
 import { groupedComponents } from '../components/grouped-components.ts';
 import { STORY } from './project-stories.ts';
 
@@ -71,10 +71,10 @@ export function componentsIn(
   below: ReadonlyMap<string, readonly ComponentEntry[]> = new Map(),
 ): string[] {
   const conventions = conventionsOf(layout);
-  const deeper = sourceFolder(conventions);
+  const deeper = innerFolders(conventions);
   // As the library is read once it is in use.
   const read = entries.map((entry) => {
-    const files = entry.files.filter((file) => !file.includes('/') || posix.dirname(file) === deeper);
+    const files = entry.files.filter((file) => !file.includes('/') || deeper.includes(posix.dirname(file)));
     return { ...entry, files };
   });
   return listSortedComponents(conventions, read, below);
