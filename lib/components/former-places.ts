@@ -12,7 +12,7 @@ export const formerPlaceText = (way: string, lines: readonly string[]): string =
 export const handedOnTo = (text: string): string | null => HANDED_ON.exec(text)?.[1] ?? null;
 
 /** Where the component lies that was moved from this folder, the next step of it; null where none was. */
-export function movedFrom(folder: string): string | null {
+function movedFrom(folder: string): string | null {
   try {
     const [file, ...others] = readdirSync(folder);
     if (!file?.startsWith('index.') || others.length > 0) return null;
@@ -23,10 +23,20 @@ export function movedFrom(folder: string): string | null {
   }
 }
 
+/** Where the component lies by now that was moved from this folder. */
+export function lastPlace(folder: string): string | null {
+  const steps = [folder];
+  for (let next = movedFrom(folder); next !== null; next = movedFrom(next)) {
+    if (steps.includes(next)) return null;
+    steps.push(next);
+  }
+  return steps.length > 1 ? (steps.at(-1) as string) : null;
+}
+
 /** The folders of that name from which a component was moved to where it lies now. */
 export async function formerPlacesOf(componentsDir: string, folder: string): Promise<string[]> {
   const beside = await readdir(componentsDir, { withFileTypes: true }).catch(() => []);
   const homes = beside.flatMap((entry) => (entry.isDirectory() ? [join(componentsDir, entry.name)] : []));
   const places = [componentsDir, ...homes].map((home) => join(home, basename(folder)));
-  return places.filter((place) => movedFrom(place) === folder);
+  return places.filter((place) => lastPlace(place) === folder);
 }

@@ -3,7 +3,7 @@ import type { PlatformConventions } from '../../common/platforms/platform-conven
 import { updateFile } from '../files/atomic-file.ts';
 import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { componentDirFor, isAddressableComponentName, sharesFolder } from './component-paths.ts';
-import { movedFrom } from './former-places.ts';
+import { lastPlace } from './former-places.ts';
 import { componentHome, holdsComponent } from './grouped-components.ts';
 
 const FROM = /(?<=\bfrom\s+['"])\.{1,2}\/[^'"]+(?=['"])/;
@@ -40,14 +40,4 @@ export async function followMoves(
     await mayChange();
     return moved.join('\n');
   });
-}
-
-/** Where the component lies by now that was moved from this folder. */
-function lastPlace(folder: string): string | null {
-  const steps = [folder];
-  for (let next = movedFrom(folder); next !== null; next = movedFrom(next)) {
-    if (steps.includes(next)) return null;
-    steps.push(next);
-  }
-  return steps.length > 1 ? (steps.at(-1) as string) : null;
 }
