@@ -65,7 +65,7 @@ function Note({ text }: { text: string }) {
 }
 
 function commandItemOf({ id, request, status, autoApproved }: CommandRequest, isAwaiting: boolean): AgentPanelItem {
-  const { command, args, cwd, reason, files } = request;
+  const { command, args, cwd, summary, reason, files } = request;
   return {
     type: 'command_confirmation',
     id,
@@ -73,7 +73,7 @@ function commandItemOf({ id, request, status, autoApproved }: CommandRequest, is
       command: commandLine(command, args),
       ...(filledText(reason)
         ? { reason }
-        : { summary: 'This command is not one of the scripts declared in platform.yml.' }),
+        : { summary: summary ?? 'This command is not one of the scripts declared in platform.yml.' }),
       workingDirectory: filledText(cwd) ?? 'Project root',
       files,
       expectedChanges: [

@@ -48,7 +48,7 @@ const actions: Record<string, Action> = {
     return lines.join('\n') || 'No branches found.';
   },
   async push(_, context) {
-    const request = { command: 'git', args: ['push'], reason: 'Push the current Git branch to its remote.' };
+    const request = { command: 'git', args: ['push'], summary: 'Push the current Git branch to its remote.' };
     const refusal = await ask('git push', request, context);
     if (refusal) return refusal;
     const outcome = await context.services.gitPush();
@@ -58,7 +58,7 @@ const actions: Record<string, Action> = {
     const request = {
       command: 'git',
       args: ['pull', '--ff-only'],
-      reason: 'Pull the current Git branch from its remote.',
+      summary: 'Pull the current Git branch from its remote.',
     };
     const refusal = await ask('git pull', request, context);
     if (refusal) return refusal;
@@ -73,7 +73,7 @@ const actions: Record<string, Action> = {
     const request = {
       command: 'gh',
       args: ['pr', 'create', '--title', title, '--body', body, ...(draft ? ['--draft'] : [])],
-      reason: 'Push this branch and open a GitHub pull request.',
+      summary: 'Push this branch and open a GitHub pull request.',
     };
     const refusal = await ask('creating a pull request', request, context);
     if (refusal) return refusal;

@@ -54,6 +54,9 @@ export interface ScriptPermissionRequest {
   args: string[];
   /** Relative to the project root. */
   cwd?: string;
+  /** What the studio itself says of it. */
+  summary?: string;
+  /** The model's own words. */
   reason?: string;
   /** What the agent has written of all that runs. */
   files?: readonly FileOfAgent[];
