@@ -19,6 +19,11 @@ test('a story that breaks costs only its own picture', async () => {
   const { place } = await storybookWith({
     'save--dialog': { name: 'Dialog', page: `<div id="storybook-root"></div>${BUTTON}` },
     'save--throws': { name: 'Throws', page: failed('colour is not defined') },
+    'save--uncompiled': {
+      name: 'Uncompiled',
+      page: `${failed('Failed to fetch dynamically imported module: /save.tsx')}<vite-error-overlay><template
+        shadowrootmode="open"><p class="message-body">save.tsx: Unexpected token</p></template></vite-error-overlay>`,
+    },
     'save--vue': {
       name: 'Vue',
       page: '<div id="storybook-root"><!--v-if--></div><div id="error-message">no size</div>',
@@ -42,6 +47,7 @@ test('a story that breaks costs only its own picture', async () => {
   ).toEqual([
     ['1024 × 768', true],
     ['1024 × 768', 'The story failed to render: colour is not defined'],
+    ['1024 × 768', 'The story failed to render: save.tsx: Unexpected token'],
     ['1024 × 768', 'The story failed to render: no size'],
     ['1024 × 768', 'The story failed to render: no reason given'],
     ['1024 × 768', 'The story failed to render: it is still being loaded'],

@@ -12,12 +12,17 @@ interface Preview {
   onSetCurrentStory?(selection: { storyId: string; viewMode: 'story' }): Promise<void>;
   onForceRemount?(selection: { storyId: string }): Promise<void>;
 }
+interface PageElement {
+  childElementCount: number;
+  textContent: string;
+  shadowRoot: { querySelector(selector: string): PageElement | null } | null;
+}
 interface PreviewPage {
   __STORYBOOK_PREVIEW__?: Preview;
   document: {
     body: { className: string; offsetWidth: number };
     fonts: Iterable<{ family: string; status: string; display: string }> & { status: string };
-    querySelector(selector: string): { childElementCount: number; textContent: string } | null;
+    querySelector(selector: string): PageElement | null;
   };
   scrollX: number;
   scrollY: number;
@@ -68,7 +73,10 @@ export function readFailure(page: Page): Promise<string | null> {
     const { className } = document.body;
     // With Vue, Storybook notes the reason and then shows what is left.
     const reason = document.querySelector('#error-message')?.textContent.trim();
-    if (reason) return reason;
+    // The browser knows only that a module didn't come. Why it doesn't compile, Vite tells in a layer of its own.
+    const layer = reason?.includes('dynamically imported module') ? document.querySelector('vite-error-overlay') : null;
+    const cause = layer?.shadowRoot?.querySelector('.message-body')?.textContent.trim() || reason;
+    if (cause) return cause;
     if (/sb-show-(errordisplay|nopreview)/.test(className)) return 'no reason given';
     return className.includes('sb-show-preparing-story') ? 'it is still being loaded' : null;
   });
