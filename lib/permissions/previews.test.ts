@@ -120,6 +120,27 @@ test('a page gets files from the project, what belongs to it and its packages, a
   for (const [path, text] of Object.entries(open)) expect(answers[path]).toContain(text);
 });
 
+test('where the home folder is the project, a page gets its files, and none of what programs keep there', async () => {
+  const home = await freshHome({
+    'src/name.js': "export default 'Northwind';",
+    '.storybook/preview.js': "export default 'preview';",
+    '.cloud/credentials': SECRET,
+  });
+  const closed = '/.cloud/credentials?import&raw';
+  const addresses = [closed, '/src/name.js', '/.storybook/preview.js'];
+  const answers = await served(home.root, addresses, previewEnvironment(home.root, process.env));
+  expect(answers[closed]).toContain('no preview shows it');
+  expect(answers['/src/name.js']).toContain('Northwind');
+  expect(answers['/.storybook/preview.js']).toContain('preview');
+});
+
+test('a compiler that goes on after a refusal finds an empty text', async () => {
+  const project = await freshProject({ '.npmrc': SECRET });
+  const read = "fs.readFile('.npmrc', 'utf8', (error, text) => console.log(error.code, JSON.stringify(text)))";
+  const env = previewEnvironment(project.root, process.env);
+  expect((await execNode(['--eval', read], { cwd: project.root, env })).stdout).toBe('EACCES ""\n');
+});
+
 /** Builds each module into a page's code, and answers that. */
 const BUILD = `
   const { build } = await import(process.argv[1]);

@@ -107,7 +107,8 @@ const answering =
       try {
         return step();
       } catch (refused) {
-        process.nextTick(answer, refused);
+        // Vite 5 goes on with the text of a stylesheet although it has failed, and would end for want of one.
+        process.nextTick(answer, refused, '');
       }
     };
     const check = attempt(() => admit(file));

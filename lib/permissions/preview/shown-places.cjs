@@ -5,7 +5,7 @@
 const { existsSync, readdirSync, readFileSync, realpathSync } = require('node:fs');
 const Module = require('node:module');
 const { homedir } = require('node:os');
-const { dirname, join, resolve, sep } = require('node:path');
+const { dirname, join, relative, resolve, sep } = require('node:path');
 
 /** Kept in the environment, since workers and child processes read for the same page. */
 const NAMED = 'CORVALEN_SHOWN_FOLDERS';
@@ -24,6 +24,8 @@ const HOME = realPath(homedir());
 const covers = (folder, path) => `${path}${sep}`.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 /** In such a folder lies all that the user has, whoever names it. */
 const isTooMuch = (folder) => covers(folder, HOME);
+/** Where the home folder itself is the project, what programs keep there about the user is none of it. */
+const OF_PROGRAMS = /^(\.(?!(storybook|corvalen)\b)|(Library|AppData)[\\/])/i;
 
 function upwards(folder) {
   const above = dirname(folder);
@@ -41,14 +43,18 @@ function isRoot(folder) {
 
 /** Adds folders that the library's settings name. */
 function show(folders) {
-  const named = new Set([...JSON.parse(process.env[NAMED] ?? '[]'), ...folders.map(realPath)]);
-  process.env[NAMED] = JSON.stringify([...named].filter((folder) => !isTooMuch(folder)));
+  add(folders.map(realPath).filter((folder) => !isTooMuch(folder)));
+}
+
+function add(folders) {
+  process.env[NAMED] = JSON.stringify([...new Set([...JSON.parse(process.env[NAMED] ?? '[]'), ...folders])]);
 }
 
 /** The library, in which its tools start, may be there over a link only. */
 function showProject(project) {
   const folders = [project, process.cwd()].map(realPath);
   show([...folders, ...folders.flatMap(upwards).filter(isRoot)]);
+  if (realPath(project) === HOME) add([HOME]);
 }
 
 let shown = { text: '', folders: [] };
@@ -56,7 +62,9 @@ let shown = { text: '', folders: [] };
 function isInFolder(path) {
   const text = process.env[NAMED] ?? '[]';
   if (text !== shown.text) shown = { text, folders: JSON.parse(text) };
-  return shown.folders.some((folder) => covers(folder, path));
+  return shown.folders.some(
+    (folder) => covers(folder, path) && !(folder === HOME && OF_PROGRAMS.test(relative(HOME, path))),
+  );
 }
 
 /** The folders from which something was imported, beside those of packages: there begins the search for packages. */
