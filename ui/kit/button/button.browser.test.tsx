@@ -70,6 +70,8 @@ test('a button that waits keeps the focus, and no second press counts', async ()
     expect(document.activeElement).toBe(button);
   }
   expect([onClick.mock.calls.length, onSubmit.mock.calls.length, button.ariaDisabled]).toEqual([2, 2, 'true']);
-  await userEvent.tab();
-  expect(button.disabled).toBe(true);
+  // As a dialog does that was open meanwhile.
+  host.querySelector('input')?.focus();
+  button.focus();
+  expect(document.activeElement).toBe(button);
 });

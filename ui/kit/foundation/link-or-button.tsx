@@ -41,33 +41,19 @@ export function LinkOrButton({
 
 /**
  * A browser takes the focus from a button that is disabled, and whoever pressed it by keyboard stands nowhere. So the one that
- * has the focus only says that it is disabled, until it is left.
+ * had it then only says that it is disabled, until it can be pressed again: a dialog may open meanwhile, and gives it the
+ * focus back.
  */
-function SteadyButton({ disabled, onClick, onFocus, onBlur, ref, ...rest }: ComponentProps<'button'>) {
-  const [hasFocus, setHasFocus] = useState(false);
+function SteadyButton({ disabled, onClick, ref, ...rest }: ComponentProps<'button'>) {
+  const [isHeld, setIsHeld] = useState(false);
   const [button, setButton] = useSharedRef(ref);
   useHandedOnFocus(button);
+  // The browser acts only when it draws. No event tells of a focus that is given while React changes the page.
   useLayoutEffect(() => {
-    // React tells of no focus that is given while it changes the page, such as by a menu that closes.
-    if (disabled && document.activeElement === button.current) setHasFocus(true);
+    setIsHeld((before) => Boolean(disabled) && (before || document.activeElement === button.current));
   }, [disabled, button]);
-  const state = disabled && hasFocus ? { 'aria-disabled': true, onClick: swallow } : { disabled, onClick };
-  return (
-    <button
-      {...rest}
-      {...state}
-      ref={setButton}
-      onFocus={(event) => {
-        setHasFocus(true);
-        onFocus?.(event);
-      }}
-      onBlur={(event) => {
-        // It gets the focus back with the window.
-        if (document.activeElement !== event.currentTarget) setHasFocus(false);
-        onBlur?.(event);
-      }}
-    />
-  );
+  const state = disabled && isHeld ? { 'aria-disabled': true, onClick: swallow } : { disabled, onClick };
+  return <button {...rest} {...state} ref={setButton} />;
 }
 
 function swallow(event: MouseEvent) {
