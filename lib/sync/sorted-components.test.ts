@@ -161,6 +161,7 @@ test('a component that is deleted in a folder comes back with a change of it, an
   const tag = `${LIBRARY}/components/atoms/Tag`;
   const [mira, noor] = await twoCopies({ ...START, ...component(tag, 'Tag'), [BARREL]: exported('Badge', 'Tag') });
   await rm(mira.folder.at(BADGE), { recursive: true });
+  await rm(mira.folder.at(BADGE_SPEC));
   await mira.folder.lay({ [BARREL]: exported('Tag'), [`${tag}/mira.ts`]: '' });
   await settle(mira, noor);
   await noor.folder.lay({ [`${tag}/Tag.tsx`]: 'noor' });
@@ -177,6 +178,7 @@ test('a component that is deleted in a folder comes back with a change of it, an
   for (const { folder } of [mira, noor]) {
     expect(await folder.files(BADGE)).toEqual(['Badge.stories.tsx', 'Badge.tsx', 'index.ts']);
     expect(await folder.text(BARREL)).toBe(exported('Badge', 'Tag'));
+    expect(await folder.text(BADGE_SPEC)).toBe(START[BADGE_SPEC]);
   }
 });
 

@@ -3,10 +3,13 @@
  * which is no edit.
  */
 
-import { isInfrastructureSyncName, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
+import { basename } from 'node:path';
+import { COMPONENT_SPEC_ENDING } from '../../../common/components/component-spec.ts';
+import { isInfrastructureSyncName, SOURCES_UNIT, SPEC_PREFIX, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { ComponentTransport } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
+import { componentPlaces } from '../../library/moved-components.ts';
 import { holds } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
@@ -64,6 +67,20 @@ export async function nameAgain(
   // It only gets longer, so that no copy is owed.
   const landing = { expected: unit.found, isInCloud: () => true };
   if (!(await files.write(unit.name, { ...asHere, ...texts }, landing)).isWritten) throw savedJustNow(unit);
+}
+
+/** Lets specs that were deleted here along with their components come back with these. */
+export function expectSpecs(
+  { name, found }: Pick<UnitState, 'name' | 'found'>,
+  version: Readonly<Record<string, Content | null>>,
+  { library: { conventions, files } }: PlatformCopy,
+  memory: UnitMemory,
+): void {
+  for (const prefix of componentPlaces(conventions, name, Object.keys(version))) {
+    if (prefix === '' || [...found.keys()].some((key) => key.startsWith(prefix))) continue;
+    const spec = SPEC_PREFIX + basename(unitSpecFile(basename(prefix)), COMPONENT_SPEC_ENDING);
+    if (files.look(spec).size === 0) memory.forget(spec);
+  }
 }
 
 const folderOf = (key: string) => key.slice(0, key.indexOf('/') + 1);

@@ -11,7 +11,7 @@ import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent } from '../state/sync-file.ts';
 import { type BroughtAlong, bringAlong } from './component-moves.ts';
 import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
-import { nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
+import { expectSpecs, nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
 import { completeUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -112,6 +112,7 @@ export class UnitExchange {
 
     // Another branch brings its own list of exports.
     if (!isWhole) await nameAgain(unit, version, this.#copy, this.#memory);
+    if (!isWhole) expectSpecs(unit, version, this.#copy, this.#memory);
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
     const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, base });
     // Somebody saves it just now; the next pass looks again.

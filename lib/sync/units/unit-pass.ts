@@ -4,7 +4,12 @@
  */
 import { sep } from 'node:path';
 import type { ComponentSyncResult, Manifest } from '../../../common/sync/components.ts';
-import { isInfrastructureSyncName, PLATFORM_FILE_UNIT, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
+import {
+  isInfrastructureSyncName,
+  PLATFORM_FILE_UNIT,
+  SOURCES_UNIT,
+  SPEC_PREFIX,
+} from '../../../common/sync/unit-names.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
@@ -201,9 +206,10 @@ class UnitPass {
     const inTurn = due.toSorted((one, other) => turnOf(one) - turnOf(other));
     for (const { unit, decision } of inTurn) {
       const isOver = await this.#guarded(unit.name, async () => {
-        if (unit.name !== SOURCES_UNIT) return this.#exchange.settle(unit, decision);
-        // Components that have come meanwhile are named there.
-        const now = await this.#memory.look(SOURCES_UNIT, unit.head, unit.here !== null);
+        const isDeletedSpec = unit.here === null && unit.name.startsWith(SPEC_PREFIX);
+        if (unit.name !== SOURCES_UNIT && !isDeletedSpec) return this.#exchange.settle(unit, decision);
+        // Components that have come meanwhile are named there, and bring their specs.
+        const now = await this.#memory.look(unit.name, unit.head, unit.here !== null);
         await this.#exchange.settle(now, this.#decide(now));
       });
       if (isOver) this.#memory.settled(unit.name);
