@@ -153,6 +153,16 @@ test('what “main” has changed since a branch got its latest stays when that 
   expect(readUnit(project, 'library:src')).toMatchObject({ 'src/mine.ts': 'two', 'src/theirs.ts': 'two' });
 });
 
+test('a spec that goes along with its component by now holds up no merge', async () => {
+  const { root, config } = await openOnBranch();
+  const spec = 'name: New\n';
+  for (const branch of ['work', 'main']) writeUnit(project, 'project:spec:new', { 'new.spec.yaml': spec }, { branch });
+  writeUnit(project, 'New', { 'New.tsx': '' }, { branch: 'work', spec });
+  const refuse = async (name: string) => Promise.reject(new Error(`Somebody has to combine ${name}`));
+  await addForEveryone(() => openCopy(root, config), project, 'New', refuse);
+  expect(readUnit(project, 'New')).toEqual({ 'New.tsx': '' });
+});
+
 test('a component that was deleted on this disk alone is merged as its branch has it', async () => {
   const { root, config, folder } = await openOnBranch();
   await folder.lay({ [`${dirname(BUTTON)}/mine.svg`]: 'mine' });

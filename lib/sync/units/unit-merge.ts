@@ -1,5 +1,6 @@
 /** One version out of two that both have changed, as the user has decided, or is about to write it. */
 import type { FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
+import { SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
@@ -110,7 +111,11 @@ export class UnitMerge {
     const problem = version.yaml === null ? null : specProblem(name, version.yaml);
     if (problem !== null) throw new Error(problem);
     const parentVersion = base?.baseVersion ?? 0;
-    const outcome = await sendVersion(transport, name, version, { parentVersion, summary, lineageParent });
+    const send = (parent: number) =>
+      sendVersion(transport, name, version, { parentVersion: parent, summary, lineageParent });
+    let outcome = await send(parentVersion);
+    // A spec that goes along with its component by now is one that this copy follows no versions of.
+    if (!outcome.ok && !base && name.startsWith(SPEC_PREFIX)) outcome = await send(outcome.conflict.currentVersion);
     if (outcome.ok) {
       const { manifest, specSha } = version;
       const here = Object.keys(named).map((key) => [key, unit.found.get(key)?.sha ?? null] as const);
