@@ -141,6 +141,33 @@ test('a compiler that goes on after a refusal finds an empty text', async () => 
   expect((await execNode(['--eval', read], { cwd: project.root, env })).stdout).toBe('EACCES ""\n');
 });
 
+test('Tailwind looks for classes only in files that a page may have', async () => {
+  const home = await freshHome({ 'offer.txt': SECRET });
+  const project = await freshProject({
+    '.npmrc': SECRET,
+    // As much of its scanner as is spoken to.
+    'node_modules/@tailwindcss/oxide/index.js': `exports.Scanner = class {
+      constructor({ sources }) { Object.assign(this, { sources, files: [process.cwd() + '/.npmrc'] }); }
+    };`,
+  });
+  const looks = `
+    const { Scanner } = require('@tailwindcss/oxide');
+    const leftOut = (pattern) => {
+      try {
+        const { sources } = new Scanner({ sources: [{ base: process.cwd(), pattern, negated: false }] });
+        return sources.filter(({ negated }) => negated).map(({ pattern }) => pattern);
+      } catch ({ code }) {
+        return code;
+      }
+    };
+    console.log(JSON.stringify(process.argv.slice(1).map(leftOut)));`;
+  const offer = home.at('offer.txt');
+  const patterns = ['{src,lib}/**/*.{ts,tsx}', offer, `{${offer},src}`, '*/../../**', '.npmrc'];
+  const env = previewEnvironment(project.root, process.env);
+  const { stdout } = await execNode(['--eval', looks, ...patterns], { cwd: project.root, env });
+  expect(JSON.parse(stdout)).toEqual([['.npmrc'], 'EACCES', 'EACCES', 'EACCES', 'EACCES']);
+});
+
 /** Builds each module into a page's code, and answers that. */
 const BUILD = `
   const { build } = await import(process.argv[1]);

@@ -164,5 +164,5 @@ function guardFiles() {
 if (!IS_PACKAGE_MANAGER) {
   if (process.env.CORVALEN_PROJECT) showProject(process.env.CORVALEN_PROJECT);
   guardFiles();
-  tameTools({ admit, isForSettings });
+  tameTools({ admit, isClosed: (path) => CLOSED.test(path), isForSettings });
 }

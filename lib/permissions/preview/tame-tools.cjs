@@ -2,7 +2,7 @@
 const fs = require('node:fs');
 const { registerHooks } = require('node:module');
 const { Server } = require('node:net');
-const { dirname, resolve } = require('node:path');
+const { basename, dirname, resolve, sep } = require('node:path');
 const { fileURLToPath } = require('node:url');
 const { show } = require('./shown-places.cjs');
 
@@ -13,7 +13,20 @@ const REFUSED = 'Corvalen lets no page open an editor or write stories. Ask its 
 const OF_PEOPLE = /^(openInEditor|saveStory|createNewStoryfile)Request$/;
 
 /** By the modules that offer them: what each is replaced with. */
-const tools = ({ admit, isForSettings }) => [
+const tools = ({ admit, isClosed, isForSettings }) => [
+  {
+    module: /[\\/]@tailwindcss[\\/]oxide[\\/]index\.js$/,
+    // Past Node.js it reads whatever a stylesheet names as a source. What looks like a class there gets into the page.
+    Scanner: (Wild) =>
+      function Scanner({ sources = [], ...options }) {
+        for (const source of sources) if (!source.negated) admit(beginningOf(source), () => true);
+        const scanner = new Wild({ ...options, sources });
+        const closed = scanner.files.filter(isClosed);
+        if (closed.length === 0) return scanner;
+        const without = closed.map((file) => ({ base: dirname(file), pattern: basename(file), negated: true }));
+        return new Wild({ ...options, sources: [...sources, ...without] });
+      },
+  },
   {
     module: /[\\/]rolldown[\\/]dist[\\/]index\.mjs$/,
     // Vite's bundler reads modules by itself, past Node.js. It asks its plugins first.
@@ -80,6 +93,13 @@ function withNamedFolders(start) {
   return (config) => start({ ...config, plugins: [...(config?.plugins ?? []), listening] });
 }
 
+/** The file or folder from which a pattern goes on. Where it leads out of that again, it may end anywhere. */
+function beginningOf({ base, pattern }) {
+  const [named = ''] = pattern.split(/[*?[\]{}]/);
+  const leadsOut = /\.\.|[{,]([\\/]|\w:)/.test(pattern.slice(named.length));
+  return resolve(base, leadsOut ? sep : named);
+}
+
 function foldersOfStorybook({ stories, staticDirs }, configDir) {
   const paths = (entries, key) =>
     (Array.isArray(entries) ? entries : []).map((entry) =>
@@ -128,7 +148,8 @@ function tameTools(guard) {
       if (!tool) return next(url, context);
       const call = `globalThis[Symbol.for('${GUARD}')].tame(${JSON.stringify(url)}, `;
       const names = Object.keys(tool).filter((name) => name !== 'module');
-      if (context.format === 'commonjs' || url.endsWith('.cjs')) {
+      // Only modules say for certain what they are, and that only once they are loaded.
+      if (next(url, context).format !== 'module') {
         const own = fs.readFileSync(fileURLToPath(url), 'utf8');
         return {
           format: 'commonjs',
