@@ -68,14 +68,15 @@ export function runsWhenCompiled(path: string, before: string, after: string): b
   if (running(after).some((part) => !known.has(part))) return true;
   // Stylus has a word for programs that can't be told from others.
   if (/\.styl(us)?\b/i.test(after)) return true;
-  return after
+  const tags = after
     .split(/<(?:template|style)(?=[\s/])/i)
     .slice(1)
-    .some(speaksOther);
+    .map((part) => PART.exec(part)?.[0]);
+  // A tag that can't be read to its end may have any language that the text names.
+  return tags.some((tag) => speaksOther(tag ?? after));
 }
 
-function speaksOther(part: string): boolean {
-  const [attributes] = PART.exec(part) ?? [];
-  const languages = attributes?.matchAll(/\slang\s*=\s*([^\s>]*)/gi);
-  return !languages || [...languages].some(([, language = '']) => !DESCRIBING.test(language));
+function speaksOther(text: string): boolean {
+  const languages = text.matchAll(/(?<![\w-])lang\s*=\s*([^\s>]*)/gi);
+  return [...languages].some(([, language = '']) => !DESCRIBING.test(language));
 }

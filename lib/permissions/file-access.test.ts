@@ -9,7 +9,12 @@ let project: Project;
 
 const MANIFEST = {
   name: 'ds',
-  scripts: { test: 'vitest', bundle: 'vite build src/entry.ts', icons: 'cross-env A=1 tsx src/build/icons --for vite' },
+  scripts: {
+    test: 'vitest',
+    release: './bin/release.sh',
+    bundle: 'vite build src/entry.ts',
+    icons: 'cross-env A=1 tsx src/build/icons --for vite',
+  },
   dependencies: { tailwindcss: '^4.0.0' },
 };
 
@@ -30,6 +35,8 @@ beforeEach(async () => {
     'node_modules/vite/package.json': { name: 'vite', version: '8.0.0' },
     'src/app.css': "@import 'tailwindcss';\n@plugin './build/plugin.mjs';\n",
     'src/theme/theme.css.ts': "import { scale } from './scale';",
+    'bin/release.sh': '#!/bin/sh\ncd src\nnode build/notes.mjs\nprettier --write index.ts\n',
+    '.husky/pre-commit': 'node src/build/staged.mjs',
     '.git/config': '[core]',
     'server.pem': '-----BEGIN RSA PRIVATE KEY-----',
     'public.pem': '-----BEGIN CERTIFICATE-----',
@@ -90,6 +97,9 @@ test.each([
   'src/build/icons.ts',
   'src/build/paths.ts',
   'src/build/plugin.mjs',
+  // Behind a script for the shell, and behind a hook of git.
+  'src/build/notes.mjs',
+  'src/build/staged.mjs',
   // Behind a stylesheet that is a program.
   'src/theme/scale.ts',
 ])('%s, which some tool may run, waits for the user', async (path) => {
@@ -150,6 +160,8 @@ test.each([
     '<template><template #title="{ a }" v-if="a > 1"><p lang="la" /></template></template>\n<style lang="scss" scoped>',
     0,
   ],
+  ['src/components/Card/Card.vue', '<template a="<style b>" lang="pug"></template>', 1],
+  ['src/components/Card/Card.tsx', '<style media={isPrint ? "print" : undefined}>{css}</style>', 0],
   ['src/components/Card/Card.tsx', "import './Card.css?card.styl';", 1],
   // A page's script can have it read as a stylesheet.
   ['docs/notes.md', "@plugin './x.js'", 1],

@@ -19,6 +19,7 @@ import { type Command, commandsOfAgent, filesOfAgent } from './agent-files.ts';
 import { projectCommands } from './project-commands.ts';
 
 const MODULE = /\.[cm]?[jt]sx?$/i;
+const SHELL_SCRIPT = /(\.(ba|z)?sh|[\\/][^.\\/]+)$/i;
 const STYLESHEET = /\.(css|p(ost)?css|less|vue|svelte)$/i;
 const ENDINGS = ['ts', 'tsx', 'mts', 'cts', 'js', 'jsx', 'mjs', 'cjs'];
 
@@ -55,7 +56,7 @@ export async function startedByChange(platform: PlatformContext, file: string, a
 
 /** What a command runs of all that the agent has written. */
 export async function agentFilesOfCommand(projectRoot: string, command: Command): Promise<FileOfAgent[]> {
-  const commands = await commandsBehind([command], textOf);
+  const commands = await commandsBehind([command], projectRoot, textOf);
   const files = await filesBehind(commands.flatMap(startedBy), projectRoot);
   const written = new Set(await filesOfAgent(projectRoot));
   const found = files.map((file) => ({ file, path: portableRelative(projectRoot, file) }));
@@ -68,25 +69,37 @@ async function beginnings(platform: PlatformContext, read: Read): Promise<{ name
   const project = projectOf(platform);
   const folders = [...new Set([project, platform.dsLibDir, storybookCwd(platform.dsLibDir, platform.conventions)])];
   const scripts = (await Promise.all(folders.map((folder) => scriptsOf(folder, read)))).flat();
-  const commands = await commandsBehind([...(await projectCommands(project)), ...commandsOfAgent(project)], read);
+  // They run whenever the studio commits.
+  const hooks = (await readdir(join(project, '.husky')).catch(() => [])).map((name) => join('.husky', name));
+  const commands = await commandsBehind(
+    [
+      ...(await projectCommands(project)),
+      ...commandsOfAgent(project),
+      ...scripts,
+      ...hooks.map((line) => ({ line, cwd: project })),
+    ],
+    project,
+    read,
+  );
   const settings = (await Promise.all(folders.map(settingsIn))).flat();
   return {
-    named: [...commands, ...scripts].flatMap(startedBy),
+    named: commands.flatMap(startedBy),
     started: [...settings, ...(await programsOfStyles(platform, read))],
   };
 }
 
-/** With the scripts of their own folder that they name, as "npm run icons" does. */
-async function commandsBehind(commands: readonly Command[], read: Read): Promise<Command[]> {
+/** With the scripts of their own folder that they name, as "npm run icons" does, and what scripts for the shell run. */
+async function commandsBehind(commands: readonly Command[], projectRoot: string, read: Read): Promise<Command[]> {
   const found = [...commands];
   // What is found on the way is gone through as well.
   for (const { line, cwd } of found) {
-    if (startedBy({ line, cwd }).length === 0) continue;
+    const started = startedBy({ line, cwd });
+    if (started.length === 0) continue;
     const words = line.split(/[\s'"]+/).flatMap((word) => [word, `pre${word}`, `post${word}`]);
-    const scripts = await scriptsOf(cwd, read);
-    found.push(
-      ...scripts.filter((script) => words.includes(script.name) && !found.some((one) => one.line === script.line)),
-    );
+    const named = (await scriptsOf(cwd, read)).filter(({ name }) => words.includes(name));
+    const texts = started.filter((path) => SHELL_SCRIPT.test(path) && isOwn(path, projectRoot)).map(read);
+    const next = [...named, ...(await Promise.all(texts)).map((text) => ({ line: text, cwd }))];
+    found.push(...next.filter((command) => !found.some((one) => one.line === command.line)));
   }
   return found;
 }
