@@ -78,10 +78,10 @@ function Actions({ bridge, componentStories, isAgain = false }: CanvasA11yProps 
           size="small"
           onClick={() => bridge.runA11y(componentStories.map(({ id }) => id))}
         >
-          {`Check all ${count} stories`}
+          {count > 1 ? `Check all ${count} stories` : 'Check this story'}
         </Button>
       )}
-      {selected && (
+      {selected && count !== 1 && (
         <Button variant="secondary" size="small" onClick={() => bridge.runA11y([selected.id])}>
           Just this story
         </Button>
