@@ -13,9 +13,6 @@ export const registerCanvasHandlers = ({ window }: Desktop) => {
     stopCanvas: () => server.stop(),
     captureCanvas: (area) => captureArea(window, area),
     swapTokenInStylesheet: inProject((root, { file, swap }) => applyTokenSwap(root, file, swap)),
-    restoreStylesheet: inProject(async (root, { file, expected, content }) => {
-      const saved = await restoreStylesheet(root, file, content, expected);
-      return { status: saved === null ? 'refused' : saved.ok ? 'ok' : 'changed' };
-    }),
+    restoreStylesheet: inProject((root, { file, ...texts }) => restoreStylesheet(root, file, texts)),
   });
 };

@@ -1,5 +1,6 @@
+import * as fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { type SwappedText, swapTokenInStylesheet, type TokenSwap } from './css-token-swap.ts';
+import { type SwappedText, swapTokenInStylesheet, type TokenSwap, takeSwapBack } from './css-token-swap.ts';
 
 /** What became of the one place that differs, or why none does. */
 function change(source: string, { status, ...answer }: SwappedText): string {
@@ -136,4 +137,44 @@ test.each([
   const property = written.slice(0, written.indexOf(':'));
   const swapped = swapTokenInStylesheet(`.a { ${written} }`, { property, selector: '.a', ...change });
   expect(swapped).toEqual(expected ? { status: 'ok', content: `.a { ${expected} }` } : { status: 'not-found' });
+});
+
+const sheet = (values: string[]) => `.a { ${values.map((value) => `margin: f(${value}, 0) ${value}`).join('; ')} }`;
+const swaps = fc.array(fc.tuple(fc.nat(3), fc.constantFrom('var(--a)', 'var(--ab)', 'rgb(0, 0, 0)', '1px')));
+
+test('swaps are taken back in any order, as long as their own value is what they have made of it', () => {
+  const check = (made: [place: number, to: string][], picks: number[]) => {
+    let values = ['var(--a)', 'var(--a)', 'var(--ab)', '2px'];
+    const open = made.flatMap(([place, to]) => {
+      const before = values;
+      values = values.with(place, to);
+      return before[place] === to ? [] : [{ place, was: before[place] as string, to, before, after: values }];
+    });
+    for (const pick of picks) {
+      const swapped = open[pick % open.length];
+      if (!swapped) return;
+      const { place, was, to, before, after } = swapped;
+      const without = values[place] === to ? values.with(place, was) : null;
+      const now = `/* New */ .b { margin: 0 } ${sheet(values)}`;
+      const expected = without && now.replace(sheet(values), sheet(without));
+      expect(takeSwapBack(now, sheet(before), sheet(after))).toBe(expected);
+      values = without ?? values;
+      open.splice(open.indexOf(swapped), 1);
+    }
+  };
+  fc.assert(fc.property(swaps, fc.array(fc.nat(), { minLength: 20 }), check), { seed: 1 });
+});
+
+test.each([
+  // Before the swap, after it, now, and without it.
+  ['padding: 8px 4px', 'padding: var(--s) 4px', 'padding: var(--s) var(--t)', 'padding: 8px var(--t)'],
+  ['color: var(--a)', 'color: var(--b)', 'width: 1px;\r\n color:var(--b)', 'width: 1px;\r\n color:var(--a)'],
+  ['font-family: A, "B"', 'font-family: var(--f)', 'top: 0; font-family: var(--f)', 'top: 0; font-family: A, "B"'],
+  ['color: var(--a)', 'color: var(--b)', 'color: var(--c)', null],
+  ['color: var(--a)', 'color: var(--b)', 'background: var(--b)', null],
+  // Nobody can tell which of them it was.
+  ['color: var(--a)', 'color: var(--b)', 'color: var(--b); color: var(--b)', null],
+])('from "%s" to "%s", taken back in "%s"', (before, after, now, expected) => {
+  const [was, made, is] = [before, after, now].map((text) => `.a { ${text} }`) as [string, string, string];
+  expect(takeSwapBack(is, was, made)).toBe(expected && `.a { ${expected} }`);
 });

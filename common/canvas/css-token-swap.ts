@@ -1,4 +1,4 @@
-import { splitSelectorList, withoutImportant } from './css-value-parts.ts';
+import { type Slice, splitSelectorList, withoutImportant } from './css-value-parts.ts';
 import { mayShowAs, type Place, placesOfShown, type ShownPart } from './shown-value.ts';
 
 /**
@@ -69,6 +69,49 @@ export function swapTokenInStylesheet(source: string, swap: TokenSwap, withMixin
     source,
   );
   return { status: 'ok', content };
+}
+
+/**
+ * What `now` becomes without the swap that led from `before` to `after`, whatever else was changed since. Null where that
+ * part of the value was changed, too.
+ */
+export function takeSwapBack(now: string, before: string, after: string): string | null {
+  const [old, all] = [declarations(before), declarations(after)];
+  const index = all.findIndex(({ value }, at) => value !== old[at]?.value);
+  const [was, swapped] = [old[index], all[index]];
+  if (!was || !swapped) return now;
+  const isAlike = (one: Declaration) => ruleOf(one) === ruleOf(swapped);
+  const alike = declarations(now).filter(isAlike);
+  const found = alike[all.slice(0, index).filter(isAlike).length];
+  if (!found || alike.length !== all.filter(isAlike).length) return null;
+
+  const [wanted, made, current] = [partsOf(before, was), partsOf(after, swapped), partsOf(now, found)];
+  // The token has taken the place of several, as in a list of fonts.
+  if (wanted.length !== made.length) {
+    const whole = before.slice(was.start, was.start + was.value.length);
+    const end = found.start + found.value.length;
+    return found.value === swapped.value ? now.slice(0, found.start) + whole + now.slice(end) : null;
+  }
+  if (current.length !== made.length) return null;
+  let text = now;
+  for (const [at, { text: is, start, end }] of [...current.entries()].reverse()) {
+    const [from, to = ''] = [made[at]?.text, wanted[at]?.text];
+    if (from === to) continue;
+    if (is !== from) return null;
+    text = text.slice(0, start) + to + text.slice(end);
+  }
+  return text;
+}
+
+const ruleOf = ({ selectors, property, isConditional }: Declaration) =>
+  JSON.stringify([selectors.map(normalizeSelector), property, isConditional]);
+
+/** Words, and calls that hold nothing but words: a colour is one part, and so is the token in its place. */
+function partsOf(source: string, { start: from, value }: Declaration): Slice[] {
+  return [...value.matchAll(/[\w-]+\([^()]*\)|[^\s(),]+/g)].map(({ 0: found, index }) => {
+    const [start, end] = [from + index, from + index + found.length];
+    return { text: source.slice(start, end), start, end };
+  });
 }
 
 /** The declarations that the browser may mean. */

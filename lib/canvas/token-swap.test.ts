@@ -8,23 +8,23 @@ import { applyTokenSwap, restoreStylesheet } from './token-swap.ts';
 const SWAP = { property: 'color', selector: '.btn', from: '--a', to: '--b' };
 const BEFORE = '\uFEFF.btn {\r\n  color: var(--a); /* Größe */\r\n}';
 const AFTER = BEFORE.replace('--a', '--b');
+const TEXTS = { expected: AFTER, content: BEFORE };
 
-test('changes one place of a file, and takes that back while nobody else has changed it', async () => {
+test('changes one place of a file, and takes that back, whatever else has changed there since', async () => {
   const project = await freshProject({ 'src/btn.css': BEFORE });
   const file = project.at('src/btn.css');
-  const restore = () => restoreStylesheet(project.root, file, BEFORE, AFTER);
+  const restore = () => restoreStylesheet(project.root, file, TEXTS);
 
   // As Vite names it.
   const swapped = await applyTokenSwap(project.root, `${file}?direct`, SWAP);
   expect(swapped).toEqual({ status: 'ok', file, before: BEFORE, after: AFTER });
   expect(await project.text('src/btn.css')).toBe(AFTER);
 
-  await project.lay({ 'src/btn.css': `${AFTER}\n` });
-  expect(await restore()).toMatchObject({ ok: false });
-  expect(await project.text('src/btn.css')).toBe(`${AFTER}\n`);
-  await project.lay({ 'src/btn.css': AFTER });
-  expect(await restore()).toEqual({ ok: true, now: BEFORE });
-  expect(await project.text('src/btn.css')).toBe(BEFORE);
+  await project.lay({ 'src/btn.css': `${AFTER}\n.link {}` });
+  expect(await restore()).toEqual({ status: 'ok' });
+  expect(await project.text('src/btn.css')).toBe(`${BEFORE}\n.link {}`);
+  expect(await restore()).toEqual({ status: 'changed' });
+  expect(await project.text('src/btn.css')).toBe(`${BEFORE}\n.link {}`);
 });
 
 test('says why it changes nothing', async () => {
@@ -64,7 +64,7 @@ test('keeps to the stylesheets of the project, wherever links lead', async () =>
     '../x.css',
   ]) {
     expect([file, await swap(project.root, project.at(file))]).toEqual([file, 'refused']);
-    expect(await restoreStylesheet(project.root, project.at(file), '', BEFORE)).toBeNull();
+    expect(await restoreStylesheet(project.root, project.at(file), TEXTS)).toEqual({ status: 'refused' });
   }
   expect(await outside.text('btn.css')).toBe(BEFORE);
   // Opened through a link, while Vite names the real file.

@@ -1,15 +1,15 @@
 import { readFile, realpath } from 'node:fs/promises';
 import { basename, relative, resolve, sep } from 'node:path';
 import {
+  type RestoredStylesheet,
   type SwappedText,
   swapTokenInStylesheet,
   type TokenSwap,
   type TokenSwapResult,
+  takeSwapBack,
 } from '../../common/canvas/css-token-swap.ts';
-import type { Saved } from '../../common/values/saved.ts';
 import { updateBytes } from '../files/atomic-file.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
-import { saveText } from '../files/save-texts.ts';
 import { importedStylesheets } from './stylesheet-imports.ts';
 import { announceWrite } from './watchers.ts';
 
@@ -64,18 +64,22 @@ async function findImported(projectRoot: string, path: string, swap: TokenSwap):
   return found;
 }
 
-/** Takes a swap back, unless somebody has changed the file since. Null for a file that isn't the project's own. */
+/** Takes the swap back that led from `content` to `expected`. Whatever else has changed in the file since stays. */
 export async function restoreStylesheet(
   projectRoot: string,
   file: string,
-  text: string,
-  base: string,
-): Promise<Saved<string> | null> {
+  { expected, content }: { expected: string; content: string },
+): Promise<RestoredStylesheet> {
   const path = await locateStylesheet(projectRoot, file);
-  if (!path) return null;
-  const saved = await saveText(path, text, base);
-  if (saved.ok) announceWrite(path);
-  return saved;
+  if (!path) return { status: 'refused' };
+  let restored: string | null = null;
+  await updateBytes(path, (current) => {
+    restored = takeSwapBack(textOf(path, current), content, expected);
+    return restored === null ? null : Buffer.from(restored);
+  });
+  if (restored === null) return { status: 'changed' };
+  announceWrite(path);
+  return { status: 'ok' };
 }
 
 /** Null for what is not the project's own: Vite names files by their real paths, and so may packages that are linked in. */

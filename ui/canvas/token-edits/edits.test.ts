@@ -22,14 +22,17 @@ test('each change is listed and can be taken back by itself, once', async () => 
   expect(state.get().edits.map(({ undone }) => undone)).toEqual([false, true]);
 });
 
-test('a change stays when somebody else has changed the file since', async () => {
+test('a change is taken back beside those of others, and stays when somebody has changed the same value', async () => {
   const sheet = standInSheet();
   const { state, swap, undo } = createCanvasEdits();
   await swap(declaration(), '--b');
-  sheet.content += '\n';
-  const [edit = { id: '' }] = state.get().edits;
-  await expect(undo(edit.id)).rejects.toThrow('Button.css has changed since, so it was left as it is.');
-  expect(state.get().edits).toEqual([{ ...edit, undone: false, isLeft: true }]);
+  await swap(padding, '--space', SIDES);
+  sheet.content = `.new {} ${sheet.content.replace('--b', '--c')} .newer {}`;
+  const [sides = { id: '' }, color = { id: '' }] = state.get().edits;
+  await undo(sides.id);
+  expect(sheet.content).toBe('.new {} .btn { color: var(--c); padding: 8px 16px } .newer {}');
+  await expect(undo(color.id)).rejects.toThrow('Button.css has changed since, so it was left as it is.');
+  expect(state.get().edits[1]).toEqual({ ...color, undone: false, isLeft: true });
 });
 
 test('the list holds the newest thirty', async () => {

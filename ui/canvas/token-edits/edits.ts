@@ -5,7 +5,6 @@ import { createQueue } from '../../store/queue.ts';
 import { createStore } from '../../store/store.ts';
 import { baseName } from '../../workspace/project.ts';
 import { declarationChangePrompt } from './change-prompt.ts';
-import { createEditHistory, type EditHistory } from './edit-history.ts';
 import { type CanvasEdit, CanvasEditError, placeOf, type TextStyleOption } from './token-tools.ts';
 
 const MAX_EDITS = 30;
@@ -17,7 +16,6 @@ export type CanvasEdits = ReturnType<typeof createCanvasEdits>;
 export function createCanvasEdits() {
   const state = createStore<{ edits: CanvasEdit[] }>({ edits: [] });
   const undos = new Map<string, Undo>();
-  const write = createStylesheetWriter();
 
   const inTurn = createQueue();
 
@@ -49,7 +47,11 @@ export function createCanvasEdits() {
         const places: string[] = [];
         const rememberAll = (note = '') =>
           remember(`Text style ${groupLabel} → ${label}${note}`, places, async () => {
-            for (const undo of done) await undo();
+            // What is taken back before one fails isn't there the next time.
+            for (let undo = done[0]; undo; undo = done[0]) {
+              await undo();
+              done.shift();
+            }
           });
         try {
           // The last one is the first to be taken back.
@@ -79,42 +81,31 @@ export function createCanvasEdits() {
   };
 }
 
-function createStylesheetWriter() {
-  const histories = new Map<string, EditHistory>();
-  return async (declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) => {
-    const { property, selector, source, varName, rawValue, occurrences, isConditional = false } = declaration;
-    const failure = (message: string) =>
-      new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
-    if (selector === INLINE_STYLE) throw failure('The element’s own code sets this, not a stylesheet.');
-    if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
-    const literal = part && varName === null ? { kind: part.kind, nth: part.nth } : undefined;
-    const change = {
-      property,
-      selector,
-      from: varName,
-      to: toVar,
-      occurrences,
-      value: rawValue,
-      literal,
-      isConditional,
-    };
-    const answer = await swapTokenInStylesheet(source, change);
-    if (answer.status !== 'ok') throw failure(answer.reason);
-
-    const { file: path, before, after } = answer;
-    const file = baseName(path);
-    const history = histories.get(path) ?? createEditHistory();
-    histories.set(path, history);
-    const noted = history.note(before, after);
-    const undo = async () => {
-      const changedSince = `${file} has changed since, so it was left as it is.`;
-      const isTakenBack = await history.takeBack(noted, async (expected, content) => {
-        const { status } = await restoreStylesheet(path, expected, content);
-        if (status === 'refused') throw new Error(`${file} can't be edited from the canvas.`);
-        if (status === 'changed') throw new Error(changedSince);
-      });
-      if (!isTakenBack) throw new Error(changedSince);
-    };
-    return { file, undo };
+async function write(declaration: CanvasInspectedDeclaration, toVar: string, part?: LiteralPart) {
+  const { property, selector, source, varName, rawValue, occurrences, isConditional = false } = declaration;
+  const failure = (message: string) => new CanvasEditError(message, declarationChangePrompt(declaration, toVar, part));
+  if (selector === INLINE_STYLE) throw failure('The element’s own code sets this, not a stylesheet.');
+  if (!source) throw failure("The canvas couldn't tell which file this rule comes from.");
+  const literal = part && varName === null ? { kind: part.kind, nth: part.nth } : undefined;
+  const change = {
+    property,
+    selector,
+    from: varName,
+    to: toVar,
+    occurrences,
+    value: rawValue,
+    literal,
+    isConditional,
   };
+  const answer = await swapTokenInStylesheet(source, change);
+  if (answer.status !== 'ok') throw failure(answer.reason);
+
+  const { file: path, before, after } = answer;
+  const file = baseName(path);
+  const undo = async () => {
+    const { status } = await restoreStylesheet(path, after, before);
+    if (status === 'refused') throw new Error(`${file} can't be edited from the canvas.`);
+    if (status === 'changed') throw new Error(`${file} has changed since, so it was left as it is.`);
+  };
+  return { file, undo };
 }

@@ -1,4 +1,4 @@
-import { swapTokenInStylesheet, type TokenSwap } from '../../../common/canvas/css-token-swap.ts';
+import { swapTokenInStylesheet, type TokenSwap, takeSwapBack } from '../../../common/canvas/css-token-swap.ts';
 import type { CanvasInspectedDeclaration } from '../../../common/canvas/protocol.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 
@@ -16,9 +16,9 @@ export function standInSheet(content = CSS) {
       return { status: 'ok', file, before, after: sheet.content };
     },
     restoreStylesheet({ expected, content: restored }: { expected: string; content: string }) {
-      if (sheet.content !== expected) return { status: 'changed' };
-      sheet.content = restored;
-      return { status: 'ok' };
+      const content = takeSwapBack(sheet.content, restored, expected);
+      sheet.content = content ?? sheet.content;
+      return { status: content === null ? 'changed' : 'ok' };
     },
   });
   return sheet;

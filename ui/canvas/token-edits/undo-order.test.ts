@@ -20,7 +20,7 @@ async function changed(steps: string) {
     'other story': () => bridge.selectStory('button--other'),
     'other component': () => order.show('Card'),
     'somebody else': () => {
-      sheet.content += '/**/';
+      sheet.content = sheet.content.replace(/--\d/, '--9');
     },
   };
   for (const step of steps.split(', ')) {
@@ -59,6 +59,6 @@ test.each([
 });
 
 test('a change that can’t be taken back says so once, and lets those before it go on', async () => {
-  expect(await changed('arg, token, somebody else')).toBe('1-2 --2');
+  expect(await changed('arg, token, somebody else')).toBe('1-9 --9');
   expect(notice.get().text).toBe('Button.css has changed since, so it was left as it is.');
 });
