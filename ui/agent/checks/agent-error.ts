@@ -52,6 +52,9 @@ const FOREIGN_CALLS = /thought.?signature|`signature` in `thinking`|\breasoning_
 const TOO_LONG =
   /(?:prompt|input) is too long|context.length|context (?:window|size)|token count.*exceeds|maximum prompt length|reduce the length of the messages|exceeded model token limit/i;
 
+/** Nothing of it but its length was wrong. */
+export const isTooLarge = (error: string): boolean => TOO_LONG.test(error) || error.endsWith(WITHOUT_PICTURES);
+
 /** Every later request of the same conversation would be refused, too. */
 export const isBeyondRepair = (error: string): boolean => TOO_LONG.test(error) || FOREIGN_CALLS.test(error);
 

@@ -310,13 +310,17 @@ test('a conversation that no longer fits into the model begins anew, from the fi
     tell({ type: 'error', error: 'API error 400: prompt is too long: 210000 tokens > 200000 maximum' });
     return null;
   };
-  const { session, runs } = sessionOn([() => 'Wider.', overflow, () => 'Done.']);
+  const { session, runs } = sessionOn([() => 'Wider.', overflow, () => 'Done.', () => 'Done.']);
   session.restoreSession(card);
   await session.iterate('Wider');
   await session.iterate('Softer');
   await session.iterate('Once more');
+  await session.iterate('And darker');
   expect(runs[2]?.existingMessages).toEqual([]);
-  expect(runs[2]?.userMessage).toMatch(/Apply this change: Once more\n.*User: Softer\n.*=== Current Card.tsx ===/s);
+  expect(runs[2]?.userMessage).toMatch(
+    /Apply this change: Once more\n.*User: Softer\n.*You: I had read too much.*=== Current Card.tsx ===/s,
+  );
+  expect(runs[3]?.userMessage).not.toContain('I had read too much');
 });
 
 test('a request that was broken off and is sent again stands once, and its image goes out once', async () => {

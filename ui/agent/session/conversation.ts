@@ -1,6 +1,7 @@
 import type { ModelImage } from '../../../common/agent/model-images.ts';
 import type { ModelMessage } from '../../../common/agent/model-messages.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
+import { isTooLarge } from '../checks/agent-error.ts';
 import type { PlanReviewResult, QuestionnaireAnswer, ScriptPermission } from '../tools/questions.ts';
 import type { KnownFiles } from '../tools/tool-callbacks.ts';
 import { type OpenQuestion, openQuestion } from './open-question.ts';
@@ -42,7 +43,15 @@ export interface Memory extends Pick<Turn, 'history' | 'known'> {
   heard: number;
   /** The images of requests that were broken off. */
   unseenImages: readonly ModelImage[];
+  /** The model has lost the conversation, since it had grown too large. */
+  isOverrun?: boolean;
 }
+
+/** Or it would read the same long files once more. */
+const OVERRUN: ChatMessage = {
+  role: 'assistant',
+  text: 'I had read too much for one request, and it could not be sent. Of long files I now read only the parts that I need.',
+};
 
 /** The memory of a model that has heard nothing. What stands on the screen already, it is told with the next request. */
 export const emptyMemory = (heard = 0): Memory => ({
@@ -101,9 +110,8 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       const signal = hold();
       isRunning = true;
       const known = new Map(memory.known);
-      const missed = shown()
-        .slice(memory.heard)
-        .filter(({ role }) => role !== 'studio');
+      const said = shown().slice(memory.heard);
+      const missed = [...said.filter(({ role }) => role !== 'studio'), ...(memory.isOverrun ? [OVERRUN] : [])];
       // What was broken off is often sent again.
       const isNew = ({ data }: ModelImage) => !images.some((image) => image.data === data);
       const shownImages = [...memory.unseenImages.filter(isNew), ...images];
@@ -111,7 +119,10 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       try {
         const { history, error } = await work({ signal, missed, images: shownImages, history: memory.history, known });
         signal.throwIfAborted();
-        memory = history.length > 0 ? { ...emptyMemory(shown().length), history, known } : emptyMemory();
+        memory =
+          history.length > 0
+            ? { ...emptyMemory(shown().length), history, known }
+            : { ...emptyMemory(), isOverrun: error !== null && isTooLarge(error) };
         return error === null ? { how: 'finished' } : { how: 'failed', reason: error };
       } catch (failure) {
         return signal.aborted ? { how: 'stopped' } : { how: 'failed', reason: failureText(failure) };
