@@ -55,6 +55,16 @@ test('a model key does not become a session of the account', async () => {
   expect(JSON.stringify(plane.received)).not.toContain('sk-of-my-own');
 });
 
+test('a request without a key leads to the settings, and the keyboard goes on there', async () => {
+  const { root } = await freshProject({ 'tokens/colour.json': {} });
+  const { page } = await startForTest({ termsAcceptedVersion: '2.0', aiSetupCompleted: true, projectRoot: root });
+  await page.getByRole('tab', { name: 'Components' }).click();
+  await page.getByRole('textbox', { name: /^Describe a/ }).fill('A price tag');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Open the provider’s settings' }).press('Enter');
+  await page.locator('main:focus', { hasText: 'Anthropic API Key' }).waitFor();
+});
+
 test('the first run leads from a refused key to a chosen model and on', async () => {
   const models = await started(modelProvider());
   const { page, home } = await startForTest({ termsAcceptedVersion: '2.0' });
