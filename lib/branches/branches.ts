@@ -32,6 +32,8 @@ import { flushBranch } from '../sync/flush.ts';
 import { requireOwnFiles } from '../sync/restored-files.ts';
 import { noteStanding, standingOf, standings } from '../sync/standing.ts';
 import { undertake } from '../sync/undertaking.ts';
+import type { Renderings } from '../sync/unit-components.ts';
+import { byComponent, holdingsOn } from './changed-components.ts';
 import { findRecord, flushUnlessGone, leave, refusalToLeave, takesWorkAlong } from './leave-branch.ts';
 import { refusalFor } from './unsent-work.ts';
 
@@ -151,12 +153,13 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
       action: 'getting the latest changes',
     });
     if (reason !== null) return { ok: false, reason };
-    const texts = await compareTexts(copy, branch);
+    const [texts, held] = await Promise.all([compareTexts(copy, branch), holdingsOn(copy, branch)]);
     const update = await joinWithMain(copy, branch, texts, [], () => cloud.updateBranchFromBase(copy.config, branch));
     const after = await flushBranch(copy);
     const tokensWritten = before.tokensWritten + after.tokensWritten;
     const conflicts = await inTurnToSettle(copy, update.conflicts);
-    return { ok: true, tokensWritten, ...update, conflicts, texts: newsOf(texts) };
+    const components = await nameNews(copy, update, held);
+    return { ok: true, tokensWritten, ...update, components, conflicts, texts: newsOf(texts) };
   });
 }
 
@@ -166,7 +169,18 @@ export async function getBranchUpdateStatus(copy: Copy): Promise<BranchUpdateRes
     cloud.getBranchUpdateStatus(config, config.branch),
     compareTexts(copy, config.branch),
   ]);
-  return { ...update, texts: newsOf(texts) };
+  return { ...update, components: await nameNews(copy, update), texts: newsOf(texts) };
+}
+
+/** `held` is what the branch had before an update that it has got by now. */
+async function nameNews(
+  copy: Copy,
+  { base, components }: Pick<BranchUpdateResult, 'base' | 'components'>,
+  held?: Renderings | null,
+): Promise<BranchUpdateResult['components']> {
+  if (components.length === 0) return components;
+  const [before, now] = await Promise.all([held ?? holdingsOn(copy, copy.config.branch), holdingsOn(copy, base)]);
+  return byComponent(copy, components, { fromVersion: 0, toVersion: 0 }, before, now);
 }
 
 const newsOf = (texts: ComparedText[]): TextNews[] =>

@@ -263,3 +263,37 @@ test('guidance that two copies have changed has the words of both, or those that
   expect(await folder.text(`${added.replacedIn}/${GUIDANCE}`)).toBe(joined);
   expect(await folder.text(GUIDANCE)).toBe(joined.replace('Clear', 'Bold'));
 });
+
+test('components are named by themselves, and not by the folder that sorts them', async () => {
+  const files = (name: string, text: string) => ({
+    [`${LIBRARY}/components/atoms/${name}/${name}.tsx`]: text,
+    [`${LIBRARY}/components/atoms/${name}/${name}.stories.tsx`]: '',
+  });
+  const { folder, config } = await freshCopy(cloud, project, {
+    [BUTTON]: 'button',
+    ...files('Badge', 'a'),
+    ...files('Chip', 'a'),
+  });
+  const open = () => openCopy(folder.root, config);
+  await syncComponents(await open());
+  await createBranch(await open(), 'older');
+  await createBranch(await open(), 'work');
+  await folder.lay({ [BUTTON]: 'wider', ...files('Badge', 'rounder'), ...files('Tag', 'a') });
+  await createChangeRequest(await open(), { title: 'Rounder' });
+  const [request] = (await listChangeRequests(await open())).changeRequests;
+  const { components } = await getDifference(await open(), request?.id ?? '');
+  expect(components.map(({ name, kind, sourceVersion }) => [name, kind, sourceVersion])).toEqual([
+    ['Button', 'changed', 2],
+    ['Badge', 'changed', 0],
+    ['Tag', 'added', 0],
+  ]);
+
+  // Once they are there, a branch from before gets them as news.
+  Object.assign(project.changeRequests[0] as object, { status: 'approved' });
+  await attemptMerge(await open(), request?.id ?? '');
+  await switchBranch(await open(), 'older');
+  const names = (update: { components: { name: string }[] }) => update.components.map(({ name }) => name).sort();
+  expect(names(await getBranchUpdateStatus(await open()))).toEqual(['Badge', 'Button', 'Tag']);
+  const update = await updateBranchFromBase(await open());
+  expect(update.ok && names(update)).toEqual(['Badge', 'Button', 'Tag']);
+});

@@ -11,7 +11,7 @@ import type {
   OpenedChangeRequest,
   TextDifference,
 } from '../../common/sync/change-requests.ts';
-import { listBranches, updateBranchFromBase } from '../cloud/branches.ts';
+import { getBranchUpdateStatus, listBranches, updateBranchFromBase } from '../cloud/branches.ts';
 import * as cloud from '../cloud/change-requests.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { compareTexts, differenceOf, isChangedOnBranch, joinWithMain } from '../sync/branch-texts.ts';
@@ -20,6 +20,7 @@ import { inTurnToSettle, meetsMoves, pushRebasedComponent } from '../sync/confli
 import type { Copy } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
+import { byComponent, holdingsOn } from './changed-components.ts';
 import { skippedReason } from './unsent-work.ts';
 
 export async function listChangeRequests({ config, index }: Copy) {
@@ -32,11 +33,25 @@ export function createChangeRequest(copy: Copy, request: NewChangeRequest): Prom
   );
 }
 
+type ChangedUnit = ChangeRequestDiff['components'][number];
+
 export async function getDifference(copy: Copy, id: ChangeRequest['id']): Promise<ChangeRequestDiff> {
   const { config } = copy;
   const [diff, request] = await Promise.all([cloud.getChangeRequestDiff(config, id), findRequest(copy, id)]);
-  const texts = request ? await compareTexts(copy, request.source) : [];
-  return { ...diff, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
+  if (!request) return { ...diff, texts: [] };
+  const [texts, update, before, now] = await Promise.all([
+    compareTexts(copy, request.source),
+    getBranchUpdateStatus(config, request.source).catch(() => null),
+    holdingsOn(copy, request.target),
+    holdingsOn(copy, request.source),
+  ]);
+  // Of a folder that both have changed, nobody can tell which of them has changed a component.
+  const isOfBoth = ({ name, platform }: ChangedUnit) =>
+    !update || update.conflicts.some((conflict) => conflict.name === name && conflict.platform === platform);
+  const own = diff.components.filter((unit) => !isOfBoth(unit));
+  const named = await byComponent(copy, own, { sourceVersion: 0, targetVersion: 0 }, before, now);
+  const components = [...diff.components.filter(isOfBoth), ...named];
+  return { ...diff, components, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
 }
 
 /** With the settings and the guidance of both sides, for which `choices` say whose words count where they clash. */
