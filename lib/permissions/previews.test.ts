@@ -145,27 +145,29 @@ test('Tailwind looks for classes only in files that a page may have', async () =
   const home = await freshHome({ 'offer.txt': SECRET });
   const project = await freshProject({
     '.npmrc': SECRET,
-    // As much of its scanner as is spoken to.
+    // As much of its scanner as is spoken to. One that has told its files finds nothing new in them.
     'node_modules/@tailwindcss/oxide/index.js': `exports.Scanner = class {
-      constructor({ sources }) { Object.assign(this, { sources, files: [process.cwd() + '/.npmrc'] }); }
+      constructor({ sources }) { this.sources = [...sources]; }
+      get files() { return this.sources.splice(0).map(({ base, pattern }) => base + '/' + pattern); }
     };`,
   });
   const looks = `
     const { Scanner } = require('@tailwindcss/oxide');
-    const leftOut = (pattern) => {
+    const look = (pattern) => {
       try {
         const { sources } = new Scanner({ sources: [{ base: process.cwd(), pattern, negated: false }] });
-        return sources.filter(({ negated }) => negated).map(({ pattern }) => pattern);
+        return sources.map(({ pattern, negated }) => (negated ? 'not ' : '') + pattern).join();
       } catch ({ code }) {
         return code;
       }
     };
-    console.log(JSON.stringify(process.argv.slice(1).map(leftOut)));`;
+    console.log(JSON.stringify(process.argv.slice(1).map(look)));`;
   const offer = home.at('offer.txt');
-  const patterns = ['{src,lib}/**/*.{ts,tsx}', offer, `{${offer},src}`, '*/../../**', '.npmrc'];
+  const open = ['{src,lib}/**/*.{ts,tsx}', '*/.npmrc'];
+  const closed = [offer, `{${offer},src}`, '*/../../**', '.npmrc'];
   const env = previewEnvironment(project.root, process.env);
-  const { stdout } = await execNode(['--eval', looks, ...patterns], { cwd: project.root, env });
-  expect(JSON.parse(stdout)).toEqual([['.npmrc'], 'EACCES', 'EACCES', 'EACCES', 'EACCES']);
+  const { stdout } = await execNode(['--eval', looks, ...open, ...closed], { cwd: project.root, env });
+  expect(JSON.parse(stdout)).toEqual([open[0], '*/.npmrc,not .npmrc', ...closed.map(() => 'EACCES')]);
 });
 
 /** Builds each module into a page's code, and answers that. */

@@ -20,9 +20,8 @@ const tools = ({ admit, isClosed, isForSettings }) => [
     Scanner: (Wild) =>
       function Scanner({ sources = [], ...options }) {
         for (const source of sources) if (!source.negated) admit(beginningOf(source), () => true);
-        const scanner = new Wild({ ...options, sources });
-        const closed = scanner.files.filter(isClosed);
-        if (closed.length === 0) return scanner;
+        // One that has told its files finds nothing new in them.
+        const closed = new Wild({ ...options, sources }).files.filter(isClosed);
         const without = closed.map((file) => ({ base: dirname(file), pattern: basename(file), negated: true }));
         return new Wild({ ...options, sources: [...sources, ...without] });
       },
