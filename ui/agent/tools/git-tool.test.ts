@@ -16,8 +16,9 @@ async function git(input: object, permission?: 'allowed' | 'denied', services: P
   const onGitChanged = vi.fn();
   const asked: string[] = [];
   const asking = {
-    onScriptPermissionRequested({ command, args }, answer) {
-      asked.push([command, ...args].join(' '));
+    onScriptPermissionRequested({ command, args, reason = '' }, answer) {
+      // The model gives none here.
+      asked.push([command, ...args].join(' ') + reason);
       answer({ status: permission as 'allowed' });
     },
   } satisfies Parameters<typeof executeTool>[2];
