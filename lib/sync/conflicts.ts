@@ -7,6 +7,7 @@ import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { type Library, openLibrary } from '../library/library.ts';
+import { formerPlaces } from '../library/moved-components.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
@@ -129,11 +130,15 @@ export async function pushRebasedComponent(
   );
 }
 
-/** Whether the other branch has moved one of these components. What was changed here can go along once that one is here, too. */
+/** Whether either branch has moved one of these components. What was changed can go along once all that was moved is here. */
 export async function meetsMoves(copy: Copy, conflicts: readonly MergeConflict[]): Promise<boolean> {
   for (const [platform, own] of Map.groupBy(conflicts, (conflict) => conflict.platform)) {
-    const { transport } = await platformCopy(copy, platform || (await getActivePlatformContext(copy.projectRoot)).id);
-    for (const { targetManifest } of own) if (await holdsFormerPlace(targetManifest, transport)) return true;
+    const id = platform || (await getActivePlatformContext(copy.projectRoot)).id;
+    const { transport, library } = await platformCopy(copy, id);
+    for (const { name, targetManifest } of own) {
+      if (formerPlaces(library.files.read(name)).size > 0) return true;
+      if (await holdsFormerPlace(targetManifest, transport)) return true;
+    }
   }
   return false;
 }

@@ -322,3 +322,26 @@ test.each(['one branch', 'two branches'])(
     ]);
   },
 );
+
+test('a component that is moved back on one branch is still there once another one has joined', async () => {
+  const [tag, between] = [`${LIBRARY}/components/atoms/Tag`, `${LIBRARY}/components/Badge`];
+  const [mira, noor] = await twoCopies({ ...START, ...component(tag, 'Tag') });
+  await move(mira, BADGE, between);
+  await settle(mira, noor);
+  const open = () => openCopy(noor.folder.root, noor.config);
+  await createBranch(await open(), 'trial');
+  Object.assign(branchOf(project, 'main'), { isProtected: false, requiresReview: false });
+  await noor.folder.lay({ [`${tag}/Tag.tsx`]: 'noor' });
+  await move(mira, between, BADGE);
+  await mira.folder.lay({ [`${tag}/mira.css`]: 'mira' });
+  await mira.sync();
+  await addForEveryone(open, project, 'Trial', async (name) =>
+    Promise.reject(new Error(`Somebody has to combine ${name}`)),
+  );
+  await switchBranch(await open(), 'main');
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await copy.folder.files(between)).toEqual(['index.ts']);
+    expect(await copy.folder.files(BADGE)).toEqual(['Badge.stories.tsx', 'Badge.tsx', 'index.ts']);
+  }
+});

@@ -146,15 +146,23 @@ export async function bringAlong(
   const own = files.read(name);
   const sent = await indexesOf(head.manifest, copy.transport);
   const [here, there] = [formerPlaces(own), formerPlaces({ ...asNull(head.manifest), ...sent })];
+  const movedHere: string[] = [];
+  const movedBack: string[] = [];
   for (const prefix of new Set([...here.keys(), ...there.keys()])) {
     const former = { unit: name, prefix };
     // Where the component lies by now, for us and for them.
     const [ours, theirs] = [here.get(prefix), there.get(prefix)].map((way) =>
       way === undefined ? former : whereNow(files, former, way),
     );
-    if (!ours || !theirs || isSameValue(ours, theirs)) continue;
     const isOnlyOurs = theirs === former;
-    answer.hasMovedHere ||= isOnlyOurs;
+    const isAsCommon = (side: Manifest) => isSameValue(below(side, prefix), common && below(common, prefix));
+    const isMovedBack = isOnlyOurs && (!ours || isAsCommon(manifestOf(given.found)));
+    if (isMovedBack) movedBack.push(prefix);
+    // Theirs would lead from here to where a module leads back.
+    const isWhole = Object.keys(below(manifestOf(given.found), prefix)).length > 0;
+    if (common && !theirs && ours === former && isWhole) movedHere.push(prefix);
+    if (!ours || !theirs || isMovedBack || isSameValue(ours, theirs) || isAsCommon(head.manifest)) continue;
+    if (isOnlyOurs) movedHere.push(prefix);
     if (decided !== undefined && decided !== (isOnlyOurs ? 'theirs' : 'mine')) continue;
     const agreed = { name, known, version: base.baseVersion };
     const before = await fetchComponentFiles(await lastWhole(agreed, prefix, copy.transport), copy.transport);
@@ -169,17 +177,26 @@ export async function bringAlong(
     if (ours !== former) await leaveModule(copy, ours, theirs);
     await writeInPlace(copy, former, contentsBelow(sent, prefix));
   }
+  answer.hasMovedHere = movedHere.length > 0;
+  const isIn = (prefixes: readonly string[]) => (key: string) => prefixes.some((prefix) => key.startsWith(prefix));
   if (answer.hasMovedHere && !answer.isContested) {
     // Theirs is known from here on, and what is here comes after it.
-    const others = [...here.keys()];
-    const isOther = (key: string) => !others.some((prefix) => key.startsWith(prefix));
-    const files = { ...pick(known, isOther), ...pick(head.manifest, (key) => !isOther(key)) };
+    const isOther = (key: string) => !isIn(movedHere)(key);
+    const files = { ...pick(known, isOther), ...pick(head.manifest, isIn(movedHere)) };
     answer.known = files;
     // Two branches have versions of their own.
     if (!common) {
       const own = base.here && { here: { ...files, ...pick(base.here, isOther) } };
       memory.agree(name, { ...base, files, ...own });
     }
+  }
+  if (common) {
+    // The module that is still here is no edit, or nobody would have the component any more.
+    const isBack = isIn(movedBack);
+    answer.known = {
+      ...pick(answer.known, (key) => !isBack(key)),
+      ...pick(manifestOf(given.found), isBack),
+    };
   }
   answer.unit = await memory.look(name, head);
   return answer;
