@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, globSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -9,6 +9,7 @@ import { PNG } from 'pngjs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { browserOrExplain } from '../desktop/find-browser.ts';
 import { pageOf } from '../desktop/shell.ts';
+import { Installation } from '../lib/updates/installation.ts';
 import { APPLICATION_ROOT } from '../main/folders.ts';
 import { homeWith, openShell } from './harness/application.ts';
 import { Descendants, nameOf } from './harness/processes.ts';
@@ -17,9 +18,9 @@ import { VirtualDesktop } from './harness/virtual-desktop.ts';
 const NO_DESKTOP = 'Real windows need Xvfb, openbox and xwininfo.';
 
 /** As a terminal starts it: in a process group of its own, which Ctrl+C reaches as a whole. */
-function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEnv) {
+function start(home: string, desktop: VirtualDesktop, settings: NodeJS.ProcessEnv, root = APPLICATION_ROOT) {
   const { XDG_CONFIG_HOME: _, ...env } = process.env;
-  const application = spawn(process.execPath, [join(APPLICATION_ROOT, 'main', 'main.mjs')], {
+  const application = spawn(process.execPath, [join(root, 'main', 'main.mjs')], {
     env: { ...env, HOME: home, DISPLAY: desktop.display, ...settings },
     detached: true,
   });
@@ -106,6 +107,44 @@ test('Ctrl+C ends a start whose main window never comes', async ({ skip }) => {
   process.kill(-(application.pid as number), 'SIGINT');
   await endsCleanly(application, started);
   expect(output()).toBe('');
+});
+
+test('an update stays once its interface is up, and gives way to the version before if that is damaged', async ({
+  skip,
+}) => {
+  const desktop = await VirtualDesktop.start();
+  if (!desktop) return skip(NO_DESKTOP);
+  const home = await homeWith();
+  const installation = new Installation(join(home, 'Corvalen'));
+  const [before, update] = [join(installation.root, 'versions/1.3.0'), join(installation.root, 'versions/1.4.0')];
+  mkdirSync(join(before, 'main'), { recursive: true });
+  writeFileSync(join(before, 'main', 'main.mjs'), '');
+  const copy = (room: string) => cpSync(join(APPLICATION_ROOT, room), join(update, room), { recursive: true });
+  for (const room of ['common', 'desktop', 'ipc-handlers', 'lib', 'main']) copy(room);
+  for (const room of ['build-assets', 'node_modules', 'resources', 'templates'])
+    symlinkSync(join(APPLICATION_ROOT, room), join(update, room));
+  writeFileSync(join(update, 'package.json'), '{ "type": "module", "version": "1.4.0" }');
+  for (const name of ['release.json', '.archive']) writeFileSync(join(update, name), '{}');
+  const startUpdate = () => {
+    installation.activate('1.4.0', '1.3.0');
+    return start(home, desktop, {}, update);
+  };
+
+  for (const missing of ['dist', 'dist/assets/index-*.js', 'dist/assets/screens-*.js']) {
+    copy('dist');
+    for (const part of globSync(missing, { cwd: update })) rmSync(join(update, part), { recursive: true });
+    const { application } = startUpdate();
+    expect(await once(application, 'exit'), missing).toEqual([1, null]);
+    expect(installation.current(), missing).toBe('1.3.0');
+  }
+
+  // Last, since the browser keeps what it has once read.
+  copy('dist');
+  const { application, started } = startUpdate();
+  await vi.waitFor(() => expect(installation.isOnTrial('1.4.0')).toBe(false), 40_000);
+  expect(installation.current()).toBe('1.4.0');
+  application.kill('SIGTERM');
+  await endsCleanly(application, started);
 });
 
 test('a start that goes on while the application quits opens no window any more', async ({ skip }) => {

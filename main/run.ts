@@ -7,7 +7,7 @@ import { openDesktopShell } from '../desktop/shell.ts';
 import { followProxyOf } from '../lib/process/network.ts';
 import { closeEverything } from '../lib/process/quitting.ts';
 import { APPLICATION_ROOT, applicationFolders } from './folders.ts';
-import { startApplication } from './start.ts';
+import { BrokenInterface, startApplication } from './start.ts';
 import { tellOfFailure } from './start-failure.ts';
 
 const { version } = JSON.parse(readFileSync(join(APPLICATION_ROOT, 'package.json'), 'utf8')) as { version: string };
@@ -34,9 +34,10 @@ async function quit(exitCode = 0, told?: Promise<void>): Promise<void> {
 
 const isReading = () => process.getActiveResourcesInfo().includes('FSReqPromise');
 
-/** A mistake in the code, which no browser or display that is missing can be. */
+/** A fault of this version, which no browser or display that is missing can be. */
 const isOwnFault = (error: unknown) =>
-  (error instanceof TypeError || error instanceof ReferenceError) && !Object.hasOwn(error, 'code');
+  error instanceof BrokenInterface ||
+  ((error instanceof TypeError || error instanceof ReferenceError) && !Object.hasOwn(error, 'code'));
 
 try {
   followProxyOf(process.env);

@@ -20,6 +20,7 @@ import { getBundledEnv, setResourcesFolder, setUseSystemNode } from '../lib/proc
 import { closeAtQuit, closeEverything } from '../lib/process/quitting.ts';
 import { readSettings, setAsideBrokenSettings } from '../lib/settings/settings-store.ts';
 import { checkForUpdatesOnStartup, setUpUpdater, updateSource } from '../lib/updates/application-updater.ts';
+import { Installation } from '../lib/updates/installation.ts';
 import { buildAppMenu } from './app-menu.ts';
 import { bridgeEndpoint } from './bridge-endpoint.ts';
 import { APPLICATION_ROOT } from './folders.ts';
@@ -33,6 +34,10 @@ export interface Application {
   quit(): Promise<void>;
 }
 
+/** The files of the interface are missing or damaged, or this browser can't run them. */
+export class BrokenInterface extends Error {}
+
+/** Fails with `BrokenInterface` only where an update can still give way to the version before. */
 export async function startApplication(
   shell: DesktopShell,
   { minimumSplash = MIN_SPLASH_MS } = {},
@@ -66,7 +71,7 @@ export async function startApplication(
     trackProductEvent('app_crashed');
   });
   askBeforeClosing({ shell, window });
-  void window.load(`${shell.origin}/index.html`);
+  const loaded = window.load(`${shell.origin}/index.html`);
   // Before that a question would have a window of its own, which the main window then covers.
   const onceRevealed =
     <Question extends unknown[]>(ask: (...question: Question) => Promise<boolean>) =>
@@ -86,6 +91,7 @@ export async function startApplication(
   if (shell.isPackaged) followProxyOf(getBundledEnv());
   checkForUpdatesOnStartup();
   if (process.platform === 'linux') void keepMenuEntry(shell);
+  await keepUpdate(shell, window, loaded);
 
   let quitting: Promise<void> | null = null;
   const quit = () => {
@@ -93,6 +99,29 @@ export async function startApplication(
     return quitting;
   };
   return { window, quit };
+}
+
+/** The promise comes from the page's first script. Where that is missing or fails itself, there is none. */
+const SCREENS_LOADED = `new Promise((resolve) => {
+  if (document.readyState === 'complete') resolve();
+  else addEventListener('load', resolve);
+}).then(() => screensLoaded).then(() => true, () => false)`;
+
+/** An update stays once its interface is loaded, however long that takes. Only what its own page says counts against it. */
+async function keepUpdate(
+  { origin, version }: DesktopShell,
+  window: ShellWindow,
+  loaded: Promise<void>,
+): Promise<void> {
+  const installation = Installation.around(APPLICATION_ROOT);
+  if (!installation?.isOnTrial(version)) return;
+  await loaded;
+  const page = window.frames().find(({ url }) => url.startsWith(origin));
+  // No answer comes from a page that was never reached, or was closed or reloaded meanwhile.
+  const isUp = await page?.evaluate<boolean>(SCREENS_LOADED).catch(() => null);
+  if (isUp === false) throw new BrokenInterface('The interface could not be loaded.');
+  // Who may not write there leaves it to the administrator.
+  if (isUp) await installation.keep(version).catch(() => {});
 }
 
 function askBeforeClosing(desktop: Desktop): void {

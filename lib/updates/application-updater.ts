@@ -48,9 +48,7 @@ export function checkForUpdatesNow(): void {
 }
 
 export function checkForUpdatesOnStartup(): void {
-  if (!updater) return;
-  void updater.keepRunningVersion();
-  setTimeout(checkForUpdatesNow, START_UP_CHECK_MS).unref();
+  if (updater) setTimeout(checkForUpdatesNow, START_UP_CHECK_MS).unref();
 }
 
 /** Written when the release was made, with where its successors are to be found. */

@@ -1,4 +1,14 @@
-import { closeSync, fsyncSync, mkdtempSync, openSync, readFileSync, realpathSync, rmdirSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  realpathSync,
+  rmdirSync,
+  writeSync,
+} from 'node:fs';
 import { mkdir, readdir, statfs, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { extract } from 'tar';
@@ -151,9 +161,14 @@ export class Installation {
     this.replace(POINTER, `${version}\n`);
   }
 
+  /** Whether an update hasn't shown yet that it starts, and gives way to the version before if it fails. */
+  isOnTrial(version: string): boolean {
+    return this.current() === version && existsSync(join(this.root, BEFORE));
+  }
+
   /** A version that runs needs no way back. */
   async keep(version: string): Promise<void> {
-    if (this.current() === version) await rm(join(this.root, BEFORE), { force: true });
+    if (this.isOnTrial(version)) await rm(join(this.root, BEFORE), { force: true });
   }
 
   /**

@@ -57,12 +57,6 @@ export class Updater {
     return this.startsAgain;
   }
 
-  /** It has started, so no later start goes back to the one before. */
-  async keepRunningVersion(): Promise<void> {
-    const { installation, version, log } = this.options;
-    await installation.keep(version).catch((error: Error) => log(`The way back stays: ${error.message}`));
-  }
-
   /** Lets the next start run the downloaded version. */
   install(): void {
     if (this.ready === null) return;
