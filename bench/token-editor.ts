@@ -66,6 +66,8 @@ async function workThrough(page: Page): Promise<Record<string, number>> {
   const switchLayer = await untilPainted(page, '[role=tab]:has-text("Semantic")', '.token-row__resolved');
   const search = await slowestKey(page, page.getByPlaceholder('Search tokens…'), 'color-4');
   await page.getByPlaceholder('Search tokens…').fill('');
+  // The rows follow a moment after the letters.
+  await row.first().waitFor();
   const scroll = await slowestFrame(page);
   const list = await untilPainted(page, '.token-value-editor__value', '[role=option]');
   await page.keyboard.press('Backspace');
