@@ -59,6 +59,7 @@ test('an update that fails gives way to the version before, until that one has s
   await expect(start()).rejects.toMatchObject({ code: 1 });
   await vi.waitFor(() => expect(readFileSync(join(folder, 'started'), 'utf8')).toBe('--flag'));
   expect(installation.current()).toBe('1.3.0');
+  expect(installation.isOnTrial('1.3.0')).toBe(false);
   expect(await installation.hasFailed('digest')).toBe(true);
 
   installation.activate('1.4.0', '1.3.0');

@@ -1,7 +1,7 @@
 // The way back from an update whose code fails at its start. Launchers are never replaced, so it starts in the update itself, of
 // which anything may be missing: this needs Node alone.
 import { spawn } from 'node:child_process';
-import { copyFileSync, existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 
 /** Starts the version before instead, unless this one has started well before. Answers whether it does. */
@@ -22,6 +22,8 @@ export function startVersionBefore() {
     copyFileSync(join(own, '.archive'), join(installation, 'failed-archive'));
     writeFileSync(join(installation, 'current.tmp'), `${version}\n`);
     renameSync(join(installation, 'current.tmp'), join(installation, 'current'));
+    // That one has started here before, and isn't put to the test again.
+    rmSync(join(installation, 'version-before'));
   } catch {
     // Who may not write there gets the version before at each start.
   }
