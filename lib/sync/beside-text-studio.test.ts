@@ -1,10 +1,12 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
+import { getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { TextStudio } from '../../e2e/harness/text-studio/text-studio.ts';
 import { branchOf, type CloudProject, unitOf, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
+import { createBranch, switchBranch } from '../branches/branches.ts';
 import { cutRelease } from '../cloud/releases.ts';
 import { sendWholeAgain } from './before-release.ts';
 import { openCopy } from './copy.ts';
@@ -13,6 +15,7 @@ import { syncTokens } from './token-sync.ts';
 const LIBRARY = 'platforms/react/ds-lib';
 const BUTTON = `${LIBRARY}/src/components/Button`;
 const LOGO = `${BUTTON}/logo.png`;
+const HERO = `${LIBRARY}/src/hero.png`;
 const TOKENS = 'tokens/default/primitive.tokens.json';
 const FONTS = 'tokens/default/fonts.json';
 const START = {
@@ -171,10 +174,33 @@ test('one folder may be worked on in both, one after the other', async () => {
   }
 });
 
-test('a library’s picture travels back and forth no more than once', async () => {
+test('a library’s picture travels back and forth no more than once, also where both work in one folder', async () => {
   const mira = await studioOfToday({ [`${LIBRARY}/src/app.ts`]: "import './hero.png'" });
-  await mira.draw(`${LIBRARY}/src/hero.png`, picture());
-  const noor = await textStudio();
-  await comeToRest(mira, noor);
-  expect(await mira.see(`${LIBRARY}/src/hero.png`)).toEqual(picture());
+  await mira.draw(HERO, picture());
+  await comeToRest(mira, await textStudio(mira.folder));
+  await comeToRest(mira, await textStudio());
+  expect(await mira.see(HERO)).toEqual(picture());
+  // What nobody has got yet is sent all the same.
+  await mira.draw(`${LIBRARY}/src/new.png`, picture(2));
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'library:src' }] });
+});
+
+test.each(['merged', 'opened'])('a picture that was left out of a branch is there once that is %s', async (way) => {
+  const mira = await studioOfToday({ [`${LIBRARY}/src/app.ts`]: '' });
+  const ana = await studioOfToday();
+  await comeToRest(mira, ana);
+  const open = () => openCopy(ana.folder.root, ana.config);
+  expect(await createBranch(await open(), 'icons')).toMatchObject({ ok: true });
+  Object.assign(branchOf(project, 'main'), { isProtected: false });
+  await ana.folder.lay({ [`${LIBRARY}/src/icons.ts`]: 'icons' });
+  await ana.sync();
+  await mira.folder.lay({ [`${LIBRARY}/src/app.ts`]: "import './hero.png'" });
+  await mira.draw(HERO, picture());
+  await comeToRest(mira, await textStudio());
+  const { manifest = {}, version } = unitOf(branchOf(project, 'main'), '', 'library:src')?.head ?? {};
+  expect([version, Object.keys(manifest)]).toEqual([3, ['src/app.ts']]);
+  if (way === 'merged') await getLatest(open, async () => {});
+  else await switchBranch(await open(), 'main');
+  await ana.sync();
+  expect(await ana.see(HERO)).toEqual(picture());
 });

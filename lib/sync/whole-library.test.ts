@@ -51,7 +51,10 @@ test('what two designers add at the same time is there whole, for both', async (
   });
   await rm(noor.folder.at(`${LIBRARY}/src/old.css`));
   await mira.sync();
-  expect(await noor.sync()).toMatchObject({ conflicts: [] });
+  const joined = await noor.sync();
+  expect(joined).toMatchObject({ conflicts: [] });
+  // Nothing of theirs has given way.
+  expect(joined).not.toHaveProperty('replacedIn');
   await settle(mira, noor);
   for (const { folder } of [mira, noor]) {
     expect(await folder.files(`${LIBRARY}/src`)).toEqual([

@@ -26,7 +26,8 @@ function isSameVersion(one: ComponentHistoryEntry, other: ComponentHistoryEntry)
   return one.createdAt === other.createdAt && one.author === other.author && one.specSha === other.specSha;
 }
 
-async function historyOf(name: string, transport: ComponentTransport): Promise<ComponentHistoryEntry[]> {
+/** Nothing for a unit that the branch lacks. */
+export async function historyOf(name: string, transport: ComponentTransport): Promise<ComponentHistoryEntry[]> {
   try {
     return (await transport.detail(name)).history;
   } catch (error) {

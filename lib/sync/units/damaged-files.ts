@@ -4,10 +4,16 @@
  * history.
  */
 import { posix } from 'node:path';
-import type { ComponentTransport } from '../../cloud/components.ts';
-import { type Content, isRemainder } from '../../files/content.ts';
+import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
+import { type ComponentTransport, makeComponentTransport } from '../../cloud/components.ts';
+import { blobSha, type Content, isRemainder } from '../../files/content.ts';
 import { holds, isSentAs, readingOfContent } from '../../library/unit-content.ts';
-import type { UnitState } from './unit-decision.ts';
+import { historyOf } from './common-version.ts';
+import { completeUnit } from './lost-files.ts';
+import type { PlatformCopy } from './platform-copy.ts';
+import type { Head, UnitState } from './unit-decision.ts';
+import type { UnitMemory } from './unit-memory.ts';
+import type { OutgoingVersion } from './unit-version.ts';
 
 /** As an import or a stylesheet names one that lies near it. */
 const PICTURE = /['"(](\.{1,2}\/[^'"()?#]+\.(?:png|jpe?g|gif|webp|avif|ico|woff2?|ttf|otf|eot|mp4|webm))\b/gi;
@@ -19,32 +25,95 @@ const lost = new Set<string>();
 export const damagedFiles = ({ found }: UnitState): string[] =>
   [...found].flatMap(([key, { isDamaged }]) => (isDamaged ? [key] : []));
 
+/** Units that came with another branch, when nothing could be asked for. Their texts have yet to be looked through. */
+const arrived = new Set<string>();
+const placeOf = ({ projectRoot, platform }: PlatformCopy, name: string) =>
+  JSON.stringify([projectRoot, platform, name]);
+
+export const mendLater = (copy: PlatformCopy, name: string) => arrived.add(placeOf(copy, name));
+
+/**
+ * Fetches what only a remainder of is here, and what texts name that have just come. Answers whether there was any of it in the
+ * cloud.
+ */
+export async function mendUnit(
+  copy: PlatformCopy,
+  memory: UnitMemory,
+  unit: UnitState,
+  { hasCome = false } = {},
+): Promise<boolean> {
+  const { files } = copy.library;
+  const { name, base } = unit;
+  const place = placeOf(copy, name);
+  const isNew = files.isLoose(name) && (hasCome || arrived.has(place));
+  const missing = isNew ? missingPictures(unit, files.read(name)) : [];
+  const whole = await findWhole(unit, [...damagedFiles(unit), ...missing], copy);
+  arrived.delete(place);
+  if (Object.keys(whole).length === 0 || !(await completeUnit(copy, unit, whole))) return false;
+  const mended = Object.fromEntries(Object.entries(whole).map(([key, content]) => [key, blobSha(content)]));
+  if (base) memory.agree(name, { ...base, here: { ...(base.here ?? base.files), ...mended } });
+  return true;
+}
+
+/** Whoever sends a version with pictures means those to go that it lacks. */
+const hasPictures = ({ found, head }: UnitState): boolean =>
+  Object.keys(head?.manifest ?? {}).some((key) => found.get(key)?.isText === false);
+
 /** The files that a unit's texts name and that aren't here, unless somebody has deleted them who sends pictures. */
-export function missingPictures({ found, head }: UnitState, contents: Readonly<Record<string, Content>>): string[] {
-  if (Object.keys(head?.manifest ?? {}).some((key) => found.get(key)?.isText === false)) return [];
+function missingPictures(unit: UnitState, contents: Readonly<Record<string, Content>>): string[] {
+  if (hasPictures(unit)) return [];
   const named = Object.entries(contents).flatMap(([key, text]) =>
     typeof text === 'string'
       ? [...text.matchAll(PICTURE)].map(([, path = '']) => posix.join(posix.dirname(key), path))
       : [],
   );
-  return [...new Set(named)].filter((key) => !key.startsWith('../') && !found.has(key));
+  return [...new Set(named)].filter((key) => !key.startsWith('../') && !unit.found.has(key));
+}
+
+/**
+ * Whether a version would only bring back pictures that the cloud has had, and that the head was sent without. That happens
+ * where such a studio works in this folder, too.
+ */
+export async function isOnlyLeftOut(
+  unit: UnitState,
+  { manifest: files, specSha, contents }: OutgoingVersion,
+  transport: ComponentTransport,
+): Promise<boolean> {
+  const { name, head, found } = unit;
+  if (!head || specSha !== head.specSha || hasPictures(unit)) return false;
+  const more = Object.entries(files).filter(([key]) => !Object.hasOwn(head.manifest, key));
+  const others = Object.entries(head.manifest);
+  const isMore = more.length > 0 && Object.keys(files).length === more.length + others.length;
+  if (!isMore || more.some(([key]) => found.get(key)?.isText !== false)) return false;
+  if (others.some(([key, sha]) => files[key] !== sha && !holds(found.get(key), sha))) return false;
+  // Most are new, and a look at the history costs many requests. Whatever keeps them from being sent, the push will tell.
+  const blobs = more.map(([, sha]) => ({ sha, size: contents.get(sha)?.length ?? 0 }));
+  const areKnown = await transport.prepare(blobs).then(
+    (unknown) => unknown.length === 0,
+    () => false,
+  );
+  if (!areKnown) return false;
+  for await (const manifest of versionsOf(name, head, transport)) {
+    if (more.every(([key, sha]) => manifest[key] === sha)) return true;
+  }
+  return false;
 }
 
 /** Of these files, what the newest version holds that has them whole. */
-export async function findWhole(
+async function findWhole(
   { name, head, base, found }: UnitState,
   files: readonly string[],
-  { detail, version, download }: ComponentTransport,
+  { config, platform, transport }: PlatformCopy,
 ): Promise<Record<string, Content>> {
-  const placeOf = (key: string) => JSON.stringify([name, head, key, found.get(key)?.sha]);
-  const wanted = new Set(files.filter((key) => !lost.has(placeOf(key))));
+  const fileOf = (key: string) => JSON.stringify([name, head, key, found.get(key)?.sha]);
+  const wanted = new Set(files.filter((key) => !lost.has(fileOf(key))));
   const whole: Record<string, Content> = {};
   for await (const manifest of manifests()) {
     for (const key of wanted) {
       const sha = manifest[key];
       const here = found.get(key);
       if (sha === undefined || holds(here, sha)) continue;
-      const content = await download(sha);
+      const content = await transport.download(sha);
       if (typeof content === 'string' || isRemainder(content)) continue;
       if (here && !isSentAs(readingOfContent(content), here.sha)) continue;
       whole[key] = content;
@@ -52,16 +121,24 @@ export async function findWhole(
     }
     if (wanted.size === 0) break;
   }
-  for (const key of wanted) lost.add(placeOf(key));
+  for (const key of wanted) lost.add(fileOf(key));
   return whole;
 
   async function* manifests() {
     if (wanted.size === 0 || !head) return;
     yield head.manifest;
     if (base) yield base.files;
-    const { history } = await detail(name);
-    for (const older of history.toSorted((one, other) => other.version - one.version)) {
-      if (older.version !== head.version) yield (await version(name, older.version)).manifest;
-    }
+    yield* versionsOf(name, head, transport);
+    // A branch has got only the last of what "main" had meanwhile.
+    if (config.branch === DEFAULT_BRANCH) return;
+    yield* versionsOf(name, undefined, makeComponentTransport({ ...config, platform, branch: DEFAULT_BRANCH }));
+  }
+}
+
+/** The newest first. */
+async function* versionsOf(name: string, head: Head | undefined, transport: ComponentTransport) {
+  const history = await historyOf(name, transport);
+  for (const { version } of history.toSorted((one, other) => other.version - one.version)) {
+    if (version !== head?.version) yield (await transport.version(name, version)).manifest;
   }
 }

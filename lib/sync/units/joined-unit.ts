@@ -23,6 +23,8 @@ export interface JoinedUnit {
   version: Record<string, Content | null>;
   /** The files that both have changed, and that nothing can join unless one side is preferred. */
   contested: string[];
+  /** The contents here of which all changes are in the version that takes their place. */
+  carried: string[];
   /** What only we have changed, but for files that were added and are no text. */
   ours: string[];
   /** What only they have changed. */
@@ -71,7 +73,7 @@ export async function joinUnit(
     base?.here?.[key] !== base?.files[key];
   for (const key of found.keys()) if (isOtherHere(key) && theirs[key] !== base?.files[key]) clashes.add(key);
 
-  const result: JoinedUnit = { version: {}, contested: [], ours: [], theirs: [] };
+  const result: JoinedUnit = { version: {}, contested: [], carried: [], ours: [], theirs: [] };
   const texts = files.read(name);
   for (const key of new Set([...Object.keys(joined), ...clashes])) {
     const [here, there] = [ownMember(ours, key), ownMember(theirs, key)];
@@ -100,7 +102,10 @@ export async function joinUnit(
       const sides = { base: before as string | null, ours: mine, theirs: other };
       const asSent = (text: string) => (text === other ? sentContent : text);
       const both = files.merge(name, key, sides);
-      if (both !== null) return asSent(both);
+      if (both !== null) {
+        result.carried.push(found.get(key)?.sha ?? '');
+        return asSent(both);
+      }
       const preferred = prefers ? files.merge(name, key, { ...sides, prefers }) : null;
       if (preferred !== null) decided = asSent(preferred);
     }

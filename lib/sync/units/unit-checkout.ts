@@ -9,6 +9,7 @@ import { holds, isSameAs, manifestOf, type Reading } from '../../library/unit-co
 import { LeftOutError } from '../../library/unit-place.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
+import { mendLater } from './damaged-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { withoutCarried } from './shared-specs.ts';
 import { type Head, landingOf, makeBase, replaced, type UnitState } from './unit-decision.ts';
@@ -81,7 +82,9 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
         memory.note(landings);
         const replaceBy = (unit: UnitState) =>
           guarded(unit.name, async () => {
-            if (await exchange.replaceBy(unit, false)) landed.written.push(unit.name);
+            if (!(await exchange.replaceBy(unit, false))) return;
+            landed.written.push(unit.name);
+            mendLater(copy, unit.name);
           });
         // Each component has files of its own, and a disk takes several at once.
         await inParallel(

@@ -10,10 +10,9 @@ import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent } from '../state/sync-file.ts';
 import { type BroughtAlong, bringAlong } from './component-moves.ts';
-import { damagedFiles, findWhole, missingPictures } from './damaged-files.ts';
+import { isOnlyLeftOut, mendUnit } from './damaged-files.ts';
 import { expectSpecs, nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
-import { completeUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { findOwnVersion } from './unit-clash.ts';
 import {
@@ -60,26 +59,16 @@ export class UnitExchange {
   async settle(unit: UnitState, decision = decide(unit), attempt = 1): Promise<void> {
     if (decision === 'push') await this.#push(unit, attempt);
     else if (decision === 'clash') await this.#clash(unit, attempt);
-    else if (
-      decision === 'take' &&
-      (await this.take(unit, await withoutDeleted(unit, this.#copy.library.files, this.#copy.transport)))
-    ) {
-      this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
-      const taken = await this.#memory.look(unit.name, unit.head);
-      const { files } = this.#copy.library;
-      const missing = files.isLoose(unit.name) ? missingPictures(taken, files.read(unit.name)) : [];
-      await this.mend(taken, [...damagedFiles(taken), ...missing]);
-    } else this.#result.unchanged.push(unit.name);
+    else if (decision !== 'take' || !(await this.#bringHere(unit))) this.#result.unchanged.push(unit.name);
   }
 
-  /** Fetches what only a remainder of is here, or nothing. Answers whether there was any of it in the cloud. */
-  async mend(unit: UnitState, files = damagedFiles(unit)): Promise<boolean> {
-    const { transport } = this.#copy;
-    const { name, base } = unit;
-    const whole = files.length > 0 ? await findWhole(unit, files, transport) : {};
-    if (Object.keys(whole).length === 0 || !(await completeUnit(this.#copy, unit, whole))) return false;
-    const mended = Object.fromEntries(Object.entries(whole).map(([key, content]) => [key, blobSha(content)]));
-    if (base) this.#memory.agree(name, { ...base, here: { ...(base.here ?? base.files), ...mended } });
+  /** As `take`, with what its texts name. Whoever went on without that would send the next version without it. */
+  async #bringHere(unit: UnitState, joined?: JoinedUnit): Promise<boolean> {
+    const { library, transport } = this.#copy;
+    const own = joined ? {} : await withoutDeleted(unit, library.files, transport);
+    if (!(await this.take(unit, own, joined && { joined }))) return false;
+    this.#result.pulled.push({ name: unit.name, version: (unit.head as Head).version });
+    await mendUnit(this.#copy, this.#memory, await this.#memory.look(unit.name, unit.head), { hasCome: true });
     return true;
   }
 
@@ -90,7 +79,11 @@ export class UnitExchange {
   async take(
     unit: UnitState,
     own: Contents = {},
-    { isDecided = false, isWhole = false, joined }: { isDecided?: boolean; isWhole?: boolean; joined?: Contents } = {},
+    {
+      isDecided = false,
+      isWhole = false,
+      joined,
+    }: { isDecided?: boolean; isWhole?: boolean; joined?: JoinedUnit } = {},
   ): Promise<boolean> {
     const { library, transport } = this.#copy;
     const { files, specs } = library;
@@ -103,9 +96,9 @@ export class UnitExchange {
       this.#memory.agree(name, makeBase(head, specSha, new Map(stays.map((key) => [key, null]))));
       return false;
     }
-    files.check(name, Object.keys(joined ?? head.manifest));
+    files.check(name, Object.keys(joined?.version ?? head.manifest));
     const left = Object.fromEntries(isWhole ? [] : unit.deleted.map((key) => [key, null]));
-    const version = joined ?? (await this.#download(unit, { ...left, ...own }));
+    const version = joined?.version ?? (await this.#download(unit, { ...left, ...own }));
     const yaml = isWritten && head.specSha !== null ? String(await transport.download(head.specSha)) : null;
     if (yaml !== null) requireSpec(name, yaml);
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
@@ -113,7 +106,7 @@ export class UnitExchange {
     // Another branch brings its own list of exports.
     if (!isWhole) await nameAgain(unit, version, this.#copy, this.#memory);
     if (!isWhole) expectSpecs(unit, version, this.#copy, this.#memory);
-    const isInCloud = (sha: string) => this.#memory.isInCloud(sha, head);
+    const isInCloud = (sha: string) => joined?.carried.includes(sha) || this.#memory.isInCloud(sha, head);
     const landed = await files.write(name, version, { expected: found, isInCloud, isWhole, base });
     // Somebody saves it just now; the next pass looks again.
     if (!landed.isWritten) return false;
@@ -198,6 +191,13 @@ export class UnitExchange {
       this.#result.heldBack.push({ name, platform });
       return;
     }
+    if (files.isLoose(name) && (await isOnlyLeftOut(unit, version, transport))) {
+      const { manifest } = unit.head as Head;
+      const leftOut = Object.entries(content.files).filter(([key]) => !Object.hasOwn(manifest, key));
+      this.#memory.agree(name, makeBase(unit.head as Head, content.specSha, new Map([...differences, ...leftOut])));
+      this.#result.unchanged.push(name);
+      return;
+    }
     if (!isSameContents(content, this.#memory.noteOf(name)?.pushed)) this.#memory.note([[name, { pushed: content }]]);
     const push = { parentVersion: base?.baseVersion ?? 0, summary };
     const outcome = await sendVersion(transport, name, version, push).catch((error) => {
@@ -246,7 +246,7 @@ export class UnitExchange {
     const isLoose = this.#copy.library.files.isLoose(name);
     const joined = isKnown || isSpecContested(unit) ? null : await this.#join(unit);
     if (joined && isJoined(joined, isLoose)) {
-      await this.#takeJoined(unit, joined);
+      await this.#bringHere(unit, joined);
       if (isDependencyUnit(name) && !(await this.#renewLock()) && isLockUnit(name)) {
         await this.replaceBy(await this.#memory.look(name, head));
       }
@@ -259,7 +259,7 @@ export class UnitExchange {
 
   /** As `replaceBy`, or so that the files here count, for a unit whose files are joined: it is decided only about those that can't be. */
   async joinAs(unit: UnitState, prefers: 'ours' | 'theirs'): Promise<void> {
-    await this.#takeJoined(unit, await this.#join(unit, prefers));
+    await this.#bringHere(unit, await this.#join(unit, prefers));
   }
 
   /** Once for all that a pass has joined. */
@@ -272,13 +272,6 @@ export class UnitExchange {
     const { library, transport } = this.#copy;
     const side = { known: unit.base?.files ?? {}, theirs: (unit.head as Head).manifest, prefers };
     return joinUnit(unit, side, library.files, transport);
-  }
-
-  async #takeJoined(unit: UnitState, { version }: JoinedUnit): Promise<void> {
-    const { name, head } = unit;
-    if (await this.take(unit, {}, { joined: version })) {
-      this.#result.pulled.push({ name, version: (head as Head).version });
-    }
   }
 }
 

@@ -8,6 +8,7 @@ import { isDependencyUnit } from '../../library/lock-file.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
 import { bringAlong } from './component-moves.ts';
+import { mendUnit } from './damaged-files.ts';
 import { nameAgain, withDeleted } from './deleted-components.ts';
 import { joinUnit, type OtherSide } from './joined-unit.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -150,6 +151,7 @@ export class UnitMerge {
     const isInCloud = (sha: string) => this.#memory.isInCloud(sha);
     const { isWritten } = await files.write(name, version, { isInCloud, expected: unit.found });
     if (!isWritten) throw savedJustNow(unit);
+    await mendUnit(this.#copy, this.#memory, await this.#memory.look(name, head), { hasCome: true });
     if (isDependencyUnit(name)) await library.renewLock();
     return contested;
   }

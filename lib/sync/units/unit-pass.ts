@@ -21,7 +21,7 @@ import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
-import { damagedFiles } from './damaged-files.ts';
+import { damagedFiles, mendUnit } from './damaged-files.ts';
 import { type FittingListing, requireTeamsSpelling } from './files-elsewhere.ts';
 import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
@@ -165,7 +165,8 @@ class UnitPass {
         const look = () => this.#memory.look(name, heads.get(name), listed.has(name));
         const found = await look();
         const isMended =
-          found.here !== null && ((await refillUnit(this.#copy, found)) || (await this.#exchange.mend(found)));
+          found.here !== null &&
+          ((await refillUnit(this.#copy, found)) || (await mendUnit(this.#copy, this.#memory, found)));
         const unit = isMended ? await look() : found;
         if (isMended) this.#result.pulled.push({ name, version: heads.get(name)?.version ?? 0 });
         this.#tellWhatStays(unit);
