@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { getLatest } from '../../e2e/harness/merging.ts';
@@ -10,6 +10,7 @@ import { createBranch, switchBranch } from '../branches/branches.ts';
 import { cutRelease } from '../cloud/releases.ts';
 import { sendWholeAgain } from './before-release.ts';
 import { openCopy } from './copy.ts';
+import { publishFolder, readyForPublication } from './project-snapshot.ts';
 import { syncTokens } from './token-sync.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
@@ -203,4 +204,24 @@ test.each(['merged', 'opened'])('a picture that was left out of a branch is ther
   else await switchBranch(await open(), 'main');
   await ana.sync();
   expect(await ana.see(HERO)).toEqual(picture());
+});
+
+test('the published list forgets where a component was before it moved, whoever has published that', async () => {
+  const mira = await studioOfToday({ [`${BUTTON}/Button.tsx`]: 'one', 'docs/tone.md': 'Ana’s' });
+  const older = await textStudio(mira.folder);
+  await comeToRest(mira, older);
+  await older.publish();
+  await rm(mira.folder.at('docs/tone.md'));
+  await mkdir(mira.folder.at(`${LIBRARY}/src/components/atoms`));
+  await rename(mira.folder.at(BUTTON), mira.folder.at(`${LIBRARY}/src/components/atoms/Button`));
+  await mira.sync();
+  const copy = await openCopy(mira.folder.root, mira.config);
+  const ready = await readyForPublication(copy);
+  if (!('published' in ready)) await publishFolder(copy, ready);
+  const published = Object.keys(project.snapshot ?? {});
+  expect(published.filter((path) => path.endsWith('Button.tsx'))).toEqual([
+    `${LIBRARY}/src/components/atoms/Button/Button.tsx`,
+  ]);
+  // Nothing tells whether it was deleted here, or added by somebody else.
+  expect(published).toContain('docs/tone.md');
 });

@@ -26,12 +26,12 @@ import {
 } from './snapshot/last-published.ts';
 import { fetchPublishedList, joinLists, olderContents } from './snapshot/published-list.ts';
 import { requireRoom } from './snapshot/snapshot-rules.ts';
-import { teamFiles } from './snapshot/team-files.ts';
+import { type TeamFiles, teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
 
 export { SnapshotLimitError } from './snapshot/snapshot-rules.ts';
 
-export interface ReadyFolder extends FolderFiles {
+export interface ReadyFolder extends FolderFiles, TeamFiles {
   /** Older than what was published from here: nobody means them as changes. */
   putBack: string[];
   /** A power cut has emptied them. */
@@ -39,7 +39,6 @@ export interface ReadyFolder extends FolderFiles {
   fingerprint: string;
   gitHead: string | null;
   last: PublicationNote;
-  isTeams: (path: string) => boolean;
 }
 
 /** The list is long, and rarely changes behind this copy's back. */
@@ -80,7 +79,7 @@ export async function readyForPublication(
   const putBack = gitHead === last.gitHead ? [] : await olderFiles(projectRoot, last.gitHead);
   const wasFilled = (path: string) => (ownMember(last.files ?? {}, path)?.size ?? 0) > 0;
   const lost = Object.keys(folder.files).filter((path) => wasFilled(path) && isLeftEmpty(join(projectRoot, path)));
-  return { ...folder, putBack, lost, fingerprint, gitHead, last, isTeams: await teamFiles(copy) };
+  return { ...folder, putBack, lost, fingerprint, gitHead, last, ...(await teamFiles(copy)) };
 }
 
 /** What git has put back since it was published from another commit. One that was dropped for good has no say. */
@@ -106,7 +105,7 @@ export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch()
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
   const { projectRoot, now = Date.now } = copy;
-  const { places, remainders, putBack, lost, isTeams, fingerprint } = folder;
+  const { places, remainders, putBack, lost, isTeams, isDropped, fingerprint } = folder;
   const leftOut = [...folder.tooLarge, ...putBack, ...lost];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !leftOut.includes(path)));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
@@ -120,7 +119,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
     before ??= list;
     const chosen = await withReleasedBrand(copy, { files: own, before: last.files ?? {}, list });
     const files = asKnownHere(chosen, list, last);
-    const joined = joinLists(list, last, { files, leftOut, isTeams, remainders });
+    const joined = joinLists(list, last, { files, leftOut, isTeams, isDropped, remainders });
     // The ignore file may just have been made.
     if (Object.keys(joined).every((path) => path === '.gitignore')) {
       throw new Error('The project has no source files to publish.');

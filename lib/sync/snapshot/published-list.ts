@@ -8,6 +8,7 @@ import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import { isMissing } from '../../account/control-plane.ts';
 import type { TransportConfig } from '../../cloud/project-requests.ts';
 import { fetchProjectSnapshot } from '../../cloud/snapshots.ts';
+import { MAX_FILE_BYTES } from '../../library/unit-content.ts';
 
 /** What a copy remembers of its last publication. */
 export interface LastPublished {
@@ -40,12 +41,18 @@ export interface Folder {
   leftOut: readonly string[];
   /** What the sync brings to everybody, also files that were deleted in this folder alone. */
   isTeams(path: string): boolean;
+  /** What lay in a component's folder, and has moved or was deleted for everybody. */
+  isDropped?(path: string): boolean;
   /** What studios up to 0.1.0 make of the files here, by their paths. */
   remainders?: ReadonlyMap<string, string>;
 }
 
 export function joinLists(list: SnapshotManifest, last: LastPublished, folder: Folder): SnapshotManifest {
-  const paths = new Set([...Object.keys(last.files ?? {}), ...Object.keys(last.changes), ...Object.keys(folder.files)]);
+  const paths = new Set([
+    ...Object.keys(last.files ?? list),
+    ...Object.keys(last.changes),
+    ...Object.keys(folder.files),
+  ]);
   const known = Object.fromEntries(
     [...paths].flatMap((path) => {
       const entry = startOf(path, list, last, folder);
@@ -66,7 +73,11 @@ function startOf(path: string, list: SnapshotManifest, last: LastPublished, fold
   if (listed && folder.remainders?.get(path) === listed.sha) return listed;
   const change = ownMember(last.changes, path);
   if (change && isSameValue(change.from, listed ?? null)) return listed;
-  if (!last.files) return listed && here && (folder.isTeams(path) ? listed : here);
+  if (!last.files && !here) {
+    // The sync carries no larger file, so that one may be there all the same.
+    return listed && listed.size <= MAX_FILE_BYTES && folder.isDropped?.(path) ? listed : undefined;
+  }
+  if (!last.files) return listed && (folder.isTeams(path) ? listed : here);
   if (here && listed && folder.isTeams(path) && ownMember(last.older, path)?.includes(listed.sha)) return listed;
   const known = ownMember(last.files, path);
   // Deleted here alone, too large by now, or dropped from the list by a studio that publishes its own folder as it is.

@@ -1,5 +1,7 @@
+import { dirname } from 'node:path';
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { getActivePlatformContext } from '../../layout/platform-context.ts';
@@ -12,12 +14,17 @@ import type { LocalCopy } from '../copy.ts';
 import { findTokenPlaces } from '../tokens/token-scopes.ts';
 import { usableBase } from '../units/unit-decision.ts';
 
-/**
- * Tells of a path in the project whether the sync brings the file to everybody, as this copy last heard: also of what was
- * deleted here alone.
- */
-export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Promise<(path: string) => boolean> {
+export interface TeamFiles {
+  /** Whether the sync brings the file to everybody, as this copy last heard: also what was deleted here alone. */
+  isTeams(path: string): boolean;
+  /** Whether it lies where a component has its files, and is none of them. */
+  isDropped(path: string): boolean;
+}
+
+/** Tells of paths in the project. */
+export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Promise<TeamFiles> {
   const paths = new Set(Object.values(TEXT_FILES));
+  const folders: string[] = [];
   const add = (path: string | null) => path !== null && paths.add(portableRelative(projectRoot, path));
   const slice = ownMember(index.readFile()?.branches, DEFAULT_BRANCH);
   const docsPlatform = await projectDocsPlatform(projectRoot);
@@ -32,6 +39,8 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
         await passingOver(async () => {
           // Also the pictures that stay beside a version of a studio up to 0.1.0.
           for (const key of Object.keys({ ...base.files, ...base.here })) add(files.pathOf(name, key));
+          const file = isInfrastructureSyncName(name) ? null : files.pathOf(name, 'index.ts');
+          if (file) folders.push(`${portableRelative(projectRoot, dirname(file))}/`);
           if (base.specSha) add(await specs.pathOf(name));
         });
       }
@@ -41,7 +50,8 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
   if (isFile(resolveProjectPaths(projectRoot).brandsJsonPath)) {
     for (const { path } of (await findTokenPlaces(projectRoot)).listed) add(path);
   }
-  return (path) => paths.has(path);
+  const isTeams = (path: string) => paths.has(path);
+  return { isTeams, isDropped: (path) => !isTeams(path) && folders.some((folder) => path.startsWith(folder)) };
 }
 
 /** What can't be read here is nobody's deletion either, and stays in the list as it is. */
