@@ -48,7 +48,7 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
   });
   const specPaths = new Set(await Promise.all(specs));
   const isGrouped = directory !== componentDirFor(conventions, home, name);
-  const former = sharesFolder(conventions) ? [] : await formerPlacesOf(componentsDir, directory);
+  const former = sharesFolder(conventions) ? [] : formerPlacesOf(componentsDir, directory);
   const removed = await deleteComponentFiles(conventions, home, isGrouped ? folder : name);
   for (const place of former) await rm(place, { recursive: true, force: true });
   const spellings = [name, ...companions, ...(isGrouped ? [folder] : [])].flatMap((one) => {

@@ -144,7 +144,7 @@ describe('writing', () => {
       [`${COMPONENTS}/old/Badge/index.ts`]: formerPlaceText('../../atoms/Badge', [
         "export * from '../../atoms/Badge';",
       ]),
-      [`${COMPONENTS}/older/Badge/index.ts`]: formerPlaceText('../../old/Badge', ["export * from '../../old/Badge';"]),
+      [`${COMPONENTS}/older/badge/index.ts`]: formerPlaceText('../../old/Badge', ["export * from '../../old/Badge';"]),
       [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + line('Card'),
     });
     await deleteComponent(project.root, 'Badge');

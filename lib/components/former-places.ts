@@ -1,7 +1,7 @@
 /** What stays in the folder that a component was moved from: a module that hands it on to whatever imports it from there. */
 import { readdirSync, readFileSync } from 'node:fs';
-import { readdir } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
+import { namesIn } from '../files/folders.ts';
 
 const HANDED_ON = /^\/\/ Moved to (\.\.?\/\S+)\. /;
 
@@ -33,10 +33,9 @@ export function lastPlace(folder: string): string | null {
   return steps.length > 1 ? (steps.at(-1) as string) : null;
 }
 
-/** The folders of that name from which a component was moved to where it lies now. */
-export async function formerPlacesOf(componentsDir: string, folder: string): Promise<string[]> {
-  const beside = await readdir(componentsDir, { withFileTypes: true }).catch(() => []);
-  const homes = beside.flatMap((entry) => (entry.isDirectory() ? [join(componentsDir, entry.name)] : []));
-  const places = [componentsDir, ...homes].map((home) => join(home, basename(folder)));
+/** The folders from which a component was moved to where it lies now. It may have had other capital letters there. */
+export function formerPlacesOf(componentsDir: string, folder: string): string[] {
+  const homes = [componentsDir, ...namesIn(componentsDir).map((name) => join(componentsDir, name))];
+  const places = homes.flatMap((home) => namesIn(home).map((name) => join(home, name)));
   return places.filter((place) => lastPlace(place) === folder);
 }

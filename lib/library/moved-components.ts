@@ -15,6 +15,7 @@ import { moduleExports } from '../components/module-exports.ts';
 import type { Content } from '../files/content.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
+import { spelling } from './unit-paths.ts';
 
 /** A component's own folder, by where its keys begin in those of a unit. */
 export interface ComponentPlace {
@@ -80,13 +81,19 @@ export function findMoved(
   if (gone.length === 0) return [];
   const here = units.flatMap(({ name: unit, agreed, found }) => {
     const before = componentPlaces(conventions, unit, agreed.keys());
-    return componentPlaces(conventions, unit, found.keys()).map((prefix) => {
+    // Nobody on macOS or Windows gets one beside which the same name is spelt otherwise.
+    const isAlone = (prefix: string) =>
+      ![...found.keys()].some((key) => !key.startsWith(prefix) && spelling(key).startsWith(spelling(prefix)));
+    const places = componentPlaces(conventions, unit, found.keys()).filter(isAlone);
+    return places.map((prefix) => {
       return { unit, prefix, isNew: !before.includes(prefix), files: valuesBelow(found, prefix) };
     });
   });
   return gone.flatMap(({ files, ...from }) => {
+    // It may have got other capital letters on the way. Where nothing else has changed, it hasn't moved.
     const isSame = (to: ComponentPlace) =>
-      folderName(to) === folderName(from) &&
+      spelling(folderName(to)) === spelling(folderName(from)) &&
+      spelling(join(to.unit, to.prefix)) !== spelling(join(from.unit, from.prefix)) &&
       componentLocation(to.unit).isRecipe === componentLocation(from.unit).isRecipe;
     const to = here.find(
       (place) => isSame(place) && (!files || place.isNew || place.files.some((sha) => files.has(sha))),

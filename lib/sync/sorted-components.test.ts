@@ -128,6 +128,16 @@ test('a component that is moved from folder to folder, and out again, is moved f
   }
 });
 
+test('a component that has got other capital letters on its way into a folder is moved for everybody, too', async () => {
+  const [mira, noor] = await twoCopies({ ...START, [BARREL]: "export * from './components/Button';\n" });
+  await move(mira, `${LIBRARY}/components/Button`, `${LIBRARY}/components/atoms/button`);
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/button/Button.stories.tsx']);
+    expect(await copy.folder.text(BARREL)).toBe("export * from './components/atoms/button';\n");
+  }
+});
+
 test('a component that is moved twice before anybody has heard of it is where it went last', async () => {
   const [mira] = await twoCopies();
   Object.assign(branchOf(project, 'main'), { isProtected: true, requiresReview: true });
