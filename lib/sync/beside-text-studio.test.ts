@@ -175,15 +175,18 @@ test('one folder may be worked on in both, one after the other', async () => {
   }
 });
 
-test('a library’s picture travels back and forth no more than once, also where both work in one folder', async () => {
-  const mira = await studioOfToday({ [`${LIBRARY}/src/app.ts`]: "import './hero.png'" });
+test('a picture travels back and forth no more than once, also where both work in one folder', async () => {
+  const files = { [`${LIBRARY}/src/app.ts`]: "import './hero.png'", [`${BUTTON}/Button.tsx`]: 'one' };
+  const mira = await studioOfToday(files);
+  await mira.draw(LOGO, picture());
   await mira.draw(HERO, picture());
   await comeToRest(mira, await textStudio(mira.folder));
   await comeToRest(mira, await textStudio());
   expect(await mira.see(HERO)).toEqual(picture());
   // What nobody has got yet is sent all the same.
   await mira.draw(`${LIBRARY}/src/new.png`, picture(2));
-  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'library:src' }] });
+  await mira.draw(LOGO, picture(2));
+  expect(await mira.sync()).toMatchObject({ pushed: [{ name: 'Button' }, { name: 'library:src' }] });
 });
 
 test.each(['merged', 'opened'])('a picture that was left out of a branch is there once that is %s', async (way) => {

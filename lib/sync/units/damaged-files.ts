@@ -71,30 +71,34 @@ function missingPictures(unit: UnitState, contents: Readonly<Record<string, Cont
 }
 
 /**
- * Whether a version would only bring back pictures that the cloud has had, and that the head was sent without. That happens
- * where such a studio works in this folder, too.
+ * Whether a version would only bring back pictures that the cloud has had, and that the head was sent without, or with no more
+ * than a remainder of them. That happens where such a studio works in this folder, too.
  */
 export async function isOnlyLeftOut(
   unit: UnitState,
-  { manifest: files, specSha, contents }: OutgoingVersion,
-  transport: ComponentTransport,
+  { manifest, specSha, contents }: OutgoingVersion,
+  { library, transport }: PlatformCopy,
 ): Promise<boolean> {
   const { name, head, found } = unit;
-  if (!head || specSha !== head.specSha || hasPictures(unit)) return false;
-  const more = Object.entries(files).filter(([key]) => !Object.hasOwn(head.manifest, key));
-  const others = Object.entries(head.manifest);
-  const isMore = more.length > 0 && Object.keys(files).length === more.length + others.length;
-  if (!isMore || more.some(([key]) => found.get(key)?.isText !== false)) return false;
-  if (others.some(([key, sha]) => files[key] !== sha && !holds(found.get(key), sha))) return false;
+  if (!head || specSha !== head.specSha || Object.keys(head.manifest).some((key) => !manifest[key])) return false;
+  const mayLack = library.files.isLoose(name) && !hasPictures(unit);
+  const news = Object.entries(manifest).filter(([key, sha]) => {
+    return head.manifest[key] !== sha && !holds(found.get(key), head.manifest[key]);
+  });
+  const isLeftOut = (key: string) =>
+    found.get(key)?.isText === false && (head.manifest[key] ? isSentAs(found.get(key), head.manifest[key]) : mayLack);
+  if (news.length === 0 || !news.every(([key]) => isLeftOut(key))) return false;
   // Most are new, and a look at the history costs many requests. Whatever keeps them from being sent, the push will tell.
-  const blobs = more.map(([, sha]) => ({ sha, size: contents.get(sha)?.length ?? 0 }));
+  const blobs = news.map(([, sha]) => ({ sha, size: contents.get(sha)?.length ?? 0 }));
   const areKnown = await transport.prepare(blobs).then(
     (unknown) => unknown.length === 0,
     () => false,
   );
   if (!areKnown) return false;
-  for await (const manifest of versionsOf(name, head, transport)) {
-    if (more.every(([key, sha]) => manifest[key] === sha)) return true;
+  const wanted = new Map(news);
+  for await (const older of versionsOf(name, head, transport)) {
+    for (const [key, sha] of wanted) if (older[key] === sha) wanted.delete(key);
+    if (wanted.size === 0) return true;
   }
   return false;
 }

@@ -191,10 +191,9 @@ export class UnitExchange {
       this.#result.heldBack.push({ name, platform });
       return;
     }
-    if (files.isLoose(name) && (await isOnlyLeftOut(unit, version, transport))) {
-      const { manifest } = unit.head as Head;
-      const leftOut = Object.entries(content.files).filter(([key]) => !Object.hasOwn(manifest, key));
-      this.#memory.agree(name, makeBase(unit.head as Head, content.specSha, new Map([...differences, ...leftOut])));
+    if (unit.head && (await isOnlyLeftOut(unit, version, this.#copy))) {
+      const here = new Map([...Object.entries(content.files), ...differences]);
+      this.#memory.agree(name, makeBase(unit.head, content.specSha, here));
       this.#result.unchanged.push(name);
       return;
     }
