@@ -144,6 +144,9 @@ describe('writing', () => {
       [`${COMPONENTS}/old/Badge/index.ts`]: formerPlaceText('../../atoms/Badge', [
         "export * from '../../atoms/Badge';",
       ]),
+      [`${COMPONENTS}/old/Badge/Badge.ts`]: formerPlaceText('../../atoms/Badge', [
+        "export * from '../../atoms/Badge/Badge';",
+      ]),
       [`${COMPONENTS}/older/badge/index.ts`]: formerPlaceText('../../old/Badge', ["export * from '../../old/Badge';"]),
       [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + line('Card'),
     });

@@ -1,22 +1,27 @@
-/** What stays in the folder that a component was moved from: a module that hands it on to whatever imports it from there. */
+/** What stays in the folder that a component was moved from: files that hand it on to whatever imports it from there. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { namesIn } from '../files/folders.ts';
 
-const HANDED_ON = /^\/\/ Moved to (\.\.?\/\S+)\. /;
+const HANDED_ON = /^(?:\/\/|\/\*) Moved to (\.\.?\/\S+)\. /;
 
+const mark = (way: string) => `Moved to ${way}. Whatever imports it from here still gets it.`;
 export const formerPlaceText = (way: string, lines: readonly string[]): string =>
-  `${[`// Moved to ${way}. Whatever imports it from here still gets it.`, ...lines].join('\n')}\n`;
+  `${[`// ${mark(way)}`, ...lines].join('\n')}\n`;
+export const formerStylesheetText = (way: string, file: string): string =>
+  `/* ${mark(way)} */\n@import '${way}/${file}';\n`;
 
-/** The way from such a module's folder to the component's; null for any other text. */
+/** The way from such a file's folder to the component's; null for any other text. */
 export const handedOnTo = (text: string): string | null => HANDED_ON.exec(text)?.[1] ?? null;
 
 /** Where the component lies that was moved from this folder, the next step of it; null where none was. */
 function movedFrom(folder: string): string | null {
   try {
-    const [file, ...others] = readdirSync(folder);
-    if (!file?.startsWith('index.') || others.length > 0) return null;
-    const way = handedOnTo(readFileSync(join(folder, file), 'utf8'));
+    let way: string | null = null;
+    for (const file of readdirSync(folder)) {
+      way = handedOnTo(readFileSync(join(folder, file), 'utf8'));
+      if (way === null) return null;
+    }
     return way && join(folder, way);
   } catch {
     return null;

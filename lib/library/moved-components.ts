@@ -1,6 +1,6 @@
 /**
  * Components that were moved into a folder that sorts them, or out of one. Everybody else has them in their former place
- * still, and files that import them from there: a module stays behind that hands them on.
+ * still, and files that import them from there: modules stay behind that hand them on.
  */
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
@@ -9,7 +9,7 @@ import { namesMatch } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-names.ts';
 import { isComponentDirectory, sharesFolder } from '../components/component-paths.ts';
-import { formerPlaceText, handedOnTo } from '../components/former-places.ts';
+import { formerPlaceText, formerStylesheetText, handedOnTo } from '../components/former-places.ts';
 import { holdsStories } from '../components/grouped-components.ts';
 import { moduleExports } from '../components/module-exports.ts';
 import type { Content } from '../files/content.ts';
@@ -33,6 +33,7 @@ export interface ComparedUnit {
 
 const SCRIPT = /\.[cm]?[jt]sx?$/;
 const SOURCE = /\.([cm]?[jt]sx?|vue|svelte)$/;
+const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
 const INDEX = /(^|\/)index\.\w+$/;
 
 /** The folders that hold a component each, those within others included: these come first. */
@@ -102,51 +103,72 @@ export function findMoved(
   });
 }
 
-/** The module for the former place, by the name of its file. Both are absolute folders. */
+/**
+ * The texts for the former place, by the names of their files: its index, and those for whoever imports the source itself,
+ * as "../Button/Button", or its stylesheet. Both are absolute folders.
+ */
 export async function handingOn(
   conventions: PlatformConventions,
   from: string,
   to: string,
-): Promise<[file: string, text: string]> {
-  const index = indexFileIn(to);
-  const module = existsSync(index) ? index : await sourceIn(to);
-  const way = module === index ? portableRelative(from, to) : portableRelative(from, module.replace(SCRIPT, ''));
-  const names = await moduleExports(module).catch(() => new Map());
-  const lines = [
-    ...(SCRIPT.test(module) ? [`export * from '${way}';`] : []),
-    ...(names.has('default') ? [`export { default } from '${way}';`] : []),
-  ];
-  const endings = /\.[cm]?jsx?$/.test(module) ? ['js', 'jsx', 'mjs'] : ['ts', 'tsx', 'mts'];
-  // In some libraries, the index is the component.
-  const files = endings.map((ending) => `index.${ending}`);
-  const file = files.find((one) => !isComponentDirectory(conventions, basename(from), [one])) as string;
-  return [file, formerPlaceText(portableRelative(from, to), lines)];
+): Promise<Record<string, string>> {
+  const [index, source] = [indexFileIn(to), await sourceIn(to)];
+  const sourceName = basename(source).replace(SCRIPT, '');
+  const modules = new Map([['index', existsSync(index) ? index : source]]);
+  if (SCRIPT.test(source) && sourceName !== 'index') modules.set(sourceName, source);
+  const texts: Record<string, string> = {};
+  for (const [name, module] of modules) {
+    const way = module === index ? portableRelative(from, to) : portableRelative(from, module.replace(SCRIPT, ''));
+    const names = await moduleExports(module).catch(() => new Map());
+    const lines = [
+      ...(SCRIPT.test(module) ? [`export * from '${way}';`] : []),
+      ...(names.has('default') ? [`export { default } from '${way}';`] : []),
+    ];
+    const endings = /\.[cm]?jsx?$/.test(module) ? ['js', 'jsx', 'mjs'] : ['ts', 'tsx', 'mts'];
+    // Imports leave the ending out. With the library's own one, the folder would count as a component's.
+    const files = endings.map((ending) => `${name}.${ending}`);
+    const file = files.find((one) => !isComponentDirectory(conventions, basename(from), [one])) as string;
+    texts[file] = formerPlaceText(portableRelative(from, to), lines);
+  }
+  const stylesheet = `${basename(source).replace(SOURCE, '')}.css`;
+  if (existsSync(join(to, stylesheet))) {
+    texts[stylesheet] = formerStylesheetText(portableRelative(from, to), stylesheet);
+  }
+  return texts;
 }
 
 async function sourceIn(folder: string): Promise<string> {
   const files = (await readdir(folder)).filter(
     (file) => SOURCE.test(file) && !/\.(stories|story|test|spec)\./.test(file),
   );
-  const own = files.find((file) => namesMatch(file.replace(/\..*$/, ''), basename(folder))) ?? files[0];
-  return join(folder, own ?? 'index.ts');
+  const named = (ending: RegExp) => files.find((file) => namesMatch(file.replace(ending, ''), basename(folder)));
+  // "Button.styles.ts" may lie beside it.
+  return join(folder, named(SOURCE) ?? named(/\..*$/) ?? files[0] ?? 'index.ts');
 }
 
-/** The modules that may hand on a component: each is all that lies in its folder. */
-export function loneIndexes(keys: readonly string[]): string[] {
-  const isBeside = (key: string, other: string) =>
-    other !== key && other.startsWith(key.slice(0, key.lastIndexOf('/') + 1));
-  return keys.filter((key) => INDEX.test(key) && !keys.some((other) => isBeside(key, other)));
+/** The folders that may be former places by the names in them, with their files: an index, and two more at most. */
+export function possibleFormerPlaces(keys: readonly string[]): Map<string, string[]> {
+  const places = new Map<string, string[]>();
+  for (const index of keys.filter((key) => INDEX.test(key))) {
+    const prefix = index.slice(0, index.lastIndexOf('/') + 1);
+    const inside = keys.filter((key) => key.startsWith(prefix));
+    const isMeant = (key: string) => HANDING_ON.test(key) && !key.includes('/', prefix.length);
+    if (inside.length <= 3 && inside.every(isMeant)) places.set(prefix, inside);
+  }
+  return places;
 }
 
 /** The former places among a unit's files, with the way from there to where each component lies now. */
 export function formerPlaces(files: Readonly<Record<string, Content | null>>): Map<string, string> {
-  const found = loneIndexes(Object.keys(files)).flatMap((key) => {
-    const text = files[key];
-    const way = typeof text === 'string' ? handedOnTo(text) : null;
-    return way === null ? [] : [[key.slice(0, key.lastIndexOf('/') + 1), way] as const];
+  const found = [...possibleFormerPlaces(Object.keys(files))].flatMap(([prefix, keys]) => {
+    const ways = keys.map((key) => wayIn(files[key]));
+    return ways[0] && !ways.includes(null) ? [[prefix, ways[0]] as const] : [];
   });
   return new Map(found);
 }
+
+export const wayIn = (content: Content | null | undefined): string | null =>
+  typeof content === 'string' ? handedOnTo(content) : null;
 
 /** The component's place by the way to it from another one; null for a way that leads out of the components. */
 export function placeFrom({ unit, prefix }: ComponentPlace, way: string): ComponentPlace | null {

@@ -156,9 +156,10 @@ export async function inTurnToSettle(copy: LocalCopy, conflicts: readonly MergeC
     libraries.set(platform, await openLibrary(copy, id).catch(() => null));
   }
   const filesOf = ({ platform }: MergeConflict) => libraries.get(platform)?.files;
-  const isLeft = (conflict: MergeConflict) => {
-    const found = filesOf(conflict)?.look(conflict.name);
-    return found !== undefined && isMovedAway(found, conflict.targetManifest);
+  const isLeft = ({ platform, name, targetManifest }: MergeConflict) => {
+    const library = libraries.get(platform);
+    if (!library) return false;
+    return isMovedAway(library.conventions, { name, found: library.files.look(name) }, targetManifest);
   };
   const [left = [], others = []] = [true, false].map((side) => conflicts.filter((one) => isLeft(one) === side));
   return [...others, ...left].map((conflict) => {

@@ -7,6 +7,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
+import { moduleExports } from '../components/module-exports.ts';
 import { openCopy } from './copy.ts';
 
 const LIBRARY = 'platforms/react/ds-lib/src';
@@ -124,6 +125,9 @@ test('a component that is moved from folder to folder, and out again, is moved f
     for (const copy of [mira, noor]) {
       expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', `${to}/Button.stories.tsx`].sort());
       expect(await copy.folder.text(BARREL)).toBe(`export * from './components/${to}';\n`);
+      // As in "../Button/Button" of a file that was written meanwhile.
+      const imported = copy.folder.at(`${LIBRARY}/components/${from}/Button.ts`);
+      expect((await moduleExports(imported)).has('Button')).toBe(true);
     }
   }
 });
@@ -213,7 +217,7 @@ test.each([
     expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
     expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two', '../../atoms'));
     expect([await copy.folder.files(BUTTON), await copy.folder.text(`${MOVED}/noor.css`)]).toEqual([
-      ['index.ts'],
+      ['Button.ts', 'index.ts'],
       'noor',
     ]);
   }
@@ -248,6 +252,19 @@ test('a component that is moved back while a teammate edits it in between is who
   for (const copy of [mira, noor]) {
     expect(await stories(copy)).toEqual(['Button/Button.stories.tsx', 'atoms/Badge/Badge.stories.tsx']);
     expect(await copy.folder.text(`${BUTTON}/Button.tsx`)).toBe(source('two'));
+  }
+});
+
+test('a component is whole again when its files are put back among what had stayed in its former place', async () => {
+  const [mira, noor] = await twoCopies();
+  const before = await mira.folder.files(BUTTON);
+  await move(mira, BUTTON, MOVED);
+  await settle(mira, noor);
+  for (const file of before) await rename(mira.folder.at(`${MOVED}/${file}`), mira.folder.at(`${BUTTON}/${file}`));
+  await settle(mira, noor);
+  for (const { folder } of [mira, noor]) {
+    expect(await folder.files(BUTTON)).toEqual(before);
+    expect((await moduleExports(folder.at(`${MOVED}/Button.ts`))).has('Button')).toBe(true);
   }
 });
 
@@ -325,7 +342,7 @@ test.each(['one branch', 'two branches'])(
     await noor.folder.lay({ [`${BADGE}/Badge.tsx`]: 'noor', [`${tag}/Tag.tsx`]: 'noor' });
     if (on === 'one branch') expect(await noor.sync()).toMatchObject({ conflicts: [] });
     else await getLatest(open, async (name) => Promise.reject(new Error(`Somebody has to combine ${name}`)));
-    expect(await noor.folder.files(BADGE)).toEqual(['index.ts']);
+    expect(await noor.folder.files(BADGE)).toEqual(['Badge.ts', 'index.ts']);
     expect([await noor.folder.text(`${moved}/Badge.tsx`), await noor.folder.text(`${tag}/Tag.tsx`)]).toEqual([
       'noor',
       'noor',
@@ -351,7 +368,7 @@ test('a component that is moved back on one branch is still there once another o
   await switchBranch(await open(), 'main');
   await settle(mira, noor);
   for (const copy of [mira, noor]) {
-    expect(await copy.folder.files(between)).toEqual(['index.ts']);
+    expect(await copy.folder.files(between)).toEqual(['Badge.ts', 'index.ts']);
     expect(await copy.folder.files(BADGE)).toEqual(['Badge.stories.tsx', 'Badge.tsx', 'index.ts']);
   }
 });

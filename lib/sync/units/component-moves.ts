@@ -1,20 +1,24 @@
 /** A component that was moved into another folder is moved for everybody, with all that still imports it from its former place. */
 import { dirname } from 'node:path';
 import { applyPatch, structuredPatch } from 'diff';
+import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { type ComponentTransport, fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
 import {
+  type ComparedUnit,
   type ComponentPlace,
+  componentPlaces,
   findMoved,
   formerPlaces,
   handingOn,
-  loneIndexes,
   placeFrom,
+  possibleFormerPlaces,
+  wayIn,
 } from '../../library/moved-components.ts';
-import { manifestOf, type Reading } from '../../library/unit-content.ts';
+import { manifestOf } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
@@ -27,7 +31,7 @@ type Contents = Readonly<Record<string, Content>>;
 const MOST_MOVES = 10;
 
 /**
- * Leaves a module in the former place of what was moved here. Answers the units that this has changed, and whether any holds
+ * Leaves modules in the former place of what was moved here. Answers the units that this has changed, and whether any holds
  * such a place.
  */
 export async function leaveModules(
@@ -44,10 +48,12 @@ export async function leaveModules(
       found: new Map(Object.entries(manifestOf(found))),
     };
   });
+  const cleared: string[] = [];
+  for (const unit of compared) if (await clearReturned(copy, unit)) cleared.push(unit.name);
   const isThere = ({ unit, prefix }: ComponentPlace) =>
     units.some(({ name, found }) => name === unit && [...found.keys()].some((key) => key.startsWith(prefix)));
   const former = units.flatMap(({ name: unit, found }) => {
-    if (isInfrastructureSyncName(unit) || loneIndexes([...found.keys()]).length === 0) return [];
+    if (modulesLeft(library.conventions, unit, found.keys()).size === 0) return [];
     return [...formerPlaces(library.files.read(unit))].map(([prefix, way]) => ({ unit, prefix, way }));
   });
   // Of one that is moved again before anybody has heard of it, the place between was never shared.
@@ -58,14 +64,42 @@ export async function leaveModules(
   const moves = findMoved(library.conventions, compared, movedOn);
   if (moves.length > 0) await requireOwnFiles(copy);
   for (const { from, to } of moves) await leaveModule(copy, from, to);
-  return { changed: new Set(moves.map(({ from }) => from.unit)), isAnyMoved: former.length + moves.length > 0 };
+  return {
+    changed: new Set([...cleared, ...moves.map(({ from }) => from.unit)]),
+    isAnyMoved: former.length + moves.length > 0,
+  };
+}
+
+/** What may be modules in former places, by these: nothing there is named as a component's source. */
+function modulesLeft(conventions: PlatformConventions, unit: string, found: Iterable<string>): Map<string, string[]> {
+  if (isInfrastructureSyncName(unit)) return new Map();
+  const keys = [...found];
+  const places = possibleFormerPlaces(keys);
+  if (places.size > 0) for (const prefix of componentPlaces(conventions, unit, keys)) places.delete(prefix);
+  return places;
+}
+
+/** What had stayed in a former place would hide the component that was put back beside it. Answers whether any did. */
+async function clearReturned(copy: PlatformCopy, { name, agreed, found }: ComparedUnit): Promise<boolean> {
+  const { conventions, files } = copy.library;
+  const places = modulesLeft(conventions, name, agreed.keys());
+  if (places.size === 0) return false;
+  const returned = componentPlaces(conventions, name, found.keys()).flatMap((prefix) => places.get(prefix) ?? []);
+  if (!returned.some((key) => found.has(key))) return false;
+  const own = files.read(name);
+  const others = Object.keys(own).filter((key) => !returned.includes(key) || wayIn(own[key]) === null);
+  if (others.length === Object.keys(own).length) return false;
+  await requireOwnFiles(copy);
+  const asHere = Object.fromEntries(others.map((key) => [key, null]));
+  const landing = { expected: files.look(name), isInCloud: () => true };
+  if (!(await files.write(name, asHere, landing)).isWritten) throw savedJustNow({ name });
+  return true;
 }
 
 async function leaveModule(copy: PlatformCopy, from: ComponentPlace, to: ComponentPlace): Promise<void> {
   const [before, after] = [from, to].map((place) => folderOf(copy, place));
   if (!before || !after) return;
-  const [file, text] = await handingOn(copy.library.conventions, before, after);
-  await writeInPlace(copy, from, { [file]: text });
+  await writeInPlace(copy, from, await handingOn(copy.library.conventions, before, after));
 }
 
 /** Beside whatever else the unit holds. */
@@ -88,33 +122,39 @@ function folderOf({ library }: PlatformCopy, { unit, prefix }: ComponentPlace): 
   return path && dirname(path);
 }
 
-/** Whether a version holds a module that hands on what was moved from there. */
+/** Whether a version holds modules that hand on what was moved from there. */
 export async function holdsFormerPlace(manifest: Manifest, transport: ComponentTransport): Promise<boolean> {
-  return formerPlaces({ ...asNull(manifest), ...(await indexesOf(manifest, transport)) }).size > 0;
+  return (await formerPlacesIn(manifest, transport)).size > 0;
 }
 
-/** Whether a version has no more than a module left of a component that is whole here, or that went elsewhere. */
-export function isMovedAway(found: Reading, manifest: Manifest = {}): boolean {
+/** Whether a version has no more than modules left of a component that is whole here, or that went elsewhere. */
+export function isMovedAway(
+  conventions: PlatformConventions,
+  { name, found }: Pick<UnitState, 'name' | 'found'>,
+  manifest: Manifest = {},
+): boolean {
   const here = manifestOf(found);
-  return loneIndexes(Object.keys(manifest)).some(
-    (key) => !isSameValue(below(here, prefixOf(key)), below(manifest, prefixOf(key))),
+  return [...modulesLeft(conventions, name, Object.keys(manifest)).keys()].some(
+    (prefix) => !isSameValue(below(here, prefix), below(manifest, prefix)),
   );
 }
 
 /**
- * Whether the head has a component again where only a module is left here that hands it on, and still has it in its new place,
+ * Whether the head has a component again where only modules are left here that hand it on, and still has it in its new place,
  * too. Otherwise it was moved back.
  */
 export function returnsToFormerPlace(
   { name, head, found }: UnitState,
-  files: UnitFiles,
+  { conventions, files }: PlatformCopy['library'],
   heads: ReadonlyMap<string, Head>,
 ): boolean {
-  const isMore = (manifest: Manifest = {}, prefix = '') => Object.keys(below(manifest, prefix)).length > 1;
-  if (!loneIndexes([...found.keys()]).some((key) => isMore(head?.manifest, prefixOf(key)))) return false;
+  const isWhole = ({ unit, prefix }: ComponentPlace, { manifest = {} }: Partial<Head> = {}) =>
+    componentPlaces(conventions, unit, Object.keys(manifest)).includes(prefix);
+  const isBack = (prefix: string) => isWhole({ unit: name, prefix }, head);
+  if (![...possibleFormerPlaces([...found.keys()]).keys()].some(isBack)) return false;
   return [...formerPlaces(files.read(name))].some(([prefix, way]) => {
-    const now = isMore(head?.manifest, prefix) ? whereNow(files, { unit: name, prefix }, way) : null;
-    return now !== null && isMore(heads.get(now.unit)?.manifest, now.prefix);
+    const now = isBack(prefix) ? whereNow(files, { unit: name, prefix }, way) : null;
+    return now !== null && isWhole(now, heads.get(now.unit));
   });
 }
 
@@ -144,7 +184,7 @@ export async function bringAlong(
   if (!head || !base || isInfrastructureSyncName(name)) return answer;
   const { files } = copy.library;
   const own = files.read(name);
-  const sent = await indexesOf(head.manifest, copy.transport);
+  const sent = await possibleModules(head.manifest, copy.transport);
   const [here, there] = [formerPlaces(own), formerPlaces({ ...asNull(head.manifest), ...sent })];
   const movedHere: string[] = [];
   const movedBack: string[] = [];
@@ -261,25 +301,28 @@ async function lastWhole(
   transport: ComponentTransport,
 ): Promise<Manifest> {
   const agreed = below(known, prefix);
-  if (formerPlaces(await indexesOf(agreed, transport)).size === 0 || Object.keys(agreed).length > 1) return agreed;
+  const isFormer = async (manifest: Manifest) => (await formerPlacesIn(manifest, transport)).has('');
+  if (!(await isFormer(agreed))) return agreed;
   const { history } = await transport.detail(name);
   const older = history.filter(({ version }) => version < newest);
   for (const { version } of older.toSorted((one, other) => other.version - one.version)) {
     const manifest = below((await transport.version(name, version)).manifest, prefix);
-    if (Object.keys(manifest).length > 1) return manifest;
+    if (Object.keys(manifest).length > 0 && !(await isFormer(manifest))) return manifest;
   }
   return {};
 }
 
-const indexesOf = (manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> => {
-  const indexes = loneIndexes(Object.keys(manifest));
+const formerPlacesIn = async (manifest: Manifest, transport: ComponentTransport) =>
+  formerPlaces({ ...asNull(manifest), ...(await possibleModules(manifest, transport)) });
+
+const possibleModules = (manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> => {
+  const modules = [...possibleFormerPlaces(Object.keys(manifest)).values()].flat();
   return fetchComponentFiles(
-    pick(manifest, (key) => indexes.includes(key)),
+    pick(manifest, (key) => modules.includes(key)),
     transport,
   );
 };
 
-const prefixOf = (key: string) => key.slice(0, key.lastIndexOf('/') + 1);
 const contentsBelow = (contents: Contents, prefix: string): Record<string, Content> =>
   Object.fromEntries(
     Object.entries(contents).flatMap(([key, content]) =>

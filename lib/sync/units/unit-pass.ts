@@ -202,7 +202,7 @@ class UnitPass {
     const turnOf = ({ unit, decision }: DueUnit) => {
       if (rank(unit.name) > 0) return 3;
       if (decision !== 'clash') return 0;
-      return isMovedAway(unit.found, unit.head?.manifest) ? 2 : 1;
+      return isMovedAway(this.#copy.library.conventions, unit, unit.head?.manifest) ? 2 : 1;
     };
     const inTurn = due.toSorted((one, other) => turnOf(one) - turnOf(other));
     for (const { unit, decision } of inTurn) {
@@ -222,7 +222,7 @@ class UnitPass {
     const pushed = this.#memory.noteOf(name)?.pushed;
     const isMoved = head && head.version !== (base?.baseVersion ?? 0);
     // Studios up to 0.1.0 let their users overrule a move: they have changed what is elsewhere by now.
-    if (isMoved && returnsToFormerPlace(unit, this.#copy.library.files, this.#heads)) return 'clash';
+    if (isMoved && returnsToFormerPlace(unit, this.#copy.library, this.#heads)) return 'clash';
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
