@@ -41,6 +41,14 @@ async function endsCleanly(application: ChildProcess, started: Descendants): Pro
   await vi.waitFor(() => expect(started.running()).toEqual([]));
 }
 
+/** The shell alone, in this process. */
+async function shellOn(desktop: VirtualDesktop) {
+  vi.stubEnv('DISPLAY', desktop.display);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await homeWith();
+  return openShell();
+}
+
 /** Answers what is asked of a proxy, by whichever program. */
 async function watchedNetwork(): Promise<{ settings: NodeJS.ProcessEnv; asked: Set<string> }> {
   const asked = new Set<string>();
@@ -150,10 +158,7 @@ test('an update stays once its interface is up, and gives way to the version bef
 test('a start that goes on while the application quits opens no window any more', async ({ skip }) => {
   const desktop = await VirtualDesktop.start();
   if (!desktop) return skip(NO_DESKTOP);
-  vi.stubEnv('DISPLAY', desktop.display);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  await homeWith();
-  const shell = await openShell();
+  const shell = await shellOn(desktop);
   await shell.close();
   // The browser would start anew for it, and stay with a page that nobody serves.
   await expect(shell.createWindow({ title: 'Late', width: 800, height: 600 })).rejects.toThrow('was closed');
@@ -162,10 +167,7 @@ test('a start that goes on while the application quits opens no window any more'
 test('a picture of a part of the page is taken without moving what the user sees', async ({ skip }) => {
   const desktop = await VirtualDesktop.start();
   if (!desktop) return skip(NO_DESKTOP);
-  vi.stubEnv('DISPLAY', desktop.display);
-  onTestFinished(() => void vi.unstubAllEnvs());
-  await homeWith();
-  const shell = await openShell();
+  const shell = await shellOn(desktop);
   onTestFinished(() => shell.close());
   const window = await shell.createWindow({ title: 'Page', width: 1000, height: 800 });
   const page = `<body style="margin: 0; height: 100vh; background: linear-gradient(red 50%, blue 50%)">`;

@@ -22,7 +22,7 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
   if (isPluginProvider(provider)) return pluginRoute(provider, body, question.messages);
   const service = requireAIService(provider);
   if (service.form === 'openai') {
-    return openAIRoute(baseUrl, { ...body, messages: [...question.messages] }, { authorization: `Bearer ${apiKey}` });
+    return openAIRoute(baseUrl, { ...body, messages: question.messages }, { authorization: `Bearer ${apiKey}` });
   }
   const messages = withPlainCallIds(body.messages);
   if (service.pays === 'session') {
@@ -52,7 +52,7 @@ async function pluginRoute(
   if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = resolved;
   if (declaration.type === 'command') return { kind: 'command', body };
-  if (declaration.type === 'openai') return openAIRoute(baseUrl, { ...body, messages: [...messages] }, headers);
+  if (declaration.type === 'openai') return openAIRoute(baseUrl, { ...body, messages }, headers);
   return {
     kind: 'http',
     address: endpointOf(baseUrl, '/messages'),
@@ -78,7 +78,7 @@ function openAIRoute(
 
 function baseBody({ system, messages, tools, max_tokens = DEFAULT_MAX_TOKENS }: AgentStreamRequest, model: string) {
   // What a maker wants back is for nobody else.
-  const bare = messages.map(({ role, content }): ModelMessage => ({ role, content }));
+  const bare: readonly ModelMessage[] = messages.map(({ role, content }) => ({ role, content }));
   return { model, max_tokens, stream: true, system, messages: bare, tools };
 }
 
