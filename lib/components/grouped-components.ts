@@ -5,13 +5,13 @@
 import { readdirSync } from 'node:fs';
 import { basename, join, posix } from 'node:path';
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
+import { isModule, isStory, isStoryFolder, isStylesheet, storySubject } from '../../common/components/file-kinds.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { namesIn } from '../files/folders.ts';
 import { componentDirFor, innerFolders, isComponentDirectory, sharesFolder } from './component-paths.ts';
 
-const STORIES = /^(.+)\.(?:stories|story)\.(?:[jt]sx?|svelte|vue)$/;
-const SOURCE = /^\.(tsx|jsx|ts|js|vue|svelte)$/;
-const STYLE = /^(\.module|\.styles?)?\.(css|scss|sass|less)$/;
+/** As in "Button.module.css". */
+const STYLE = /^(\.module|\.styles?)?$/;
 
 /** The files of one of them, as far as they are there. */
 export interface GroupedFiles {
@@ -24,28 +24,25 @@ export interface GroupedFiles {
 export function groupedComponents(folder: string, files: readonly string[]): Map<string, GroupedFiles> {
   const found = new Map<string, GroupedFiles>();
   for (const story of files) {
-    const name = posix.basename(STORIES.exec(story)?.[1] ?? '');
+    const name = posix.basename(storySubject(story) ?? '');
     if (!isSafeComponentName(name) || namesMatch(name, folder) || name === 'index') continue;
-    const own = (kind: RegExp) =>
+    const own = (isMeant: (path: string) => boolean, beside = /^$/) =>
       files.find((path) => {
-        const file = posix.basename(path);
+        const stem = posix.basename(path).replace(/\.[^.]+$/, '');
         // What lies among stories is only there for them.
         const isPart = isStoryFolder(posix.basename(posix.dirname(path)));
-        return !isPart && file.startsWith(name) && kind.test(file.slice(name.length));
+        return !isPart && isMeant(path) && stem.startsWith(name) && beside.test(stem.slice(name.length));
       });
-    const source = own(SOURCE);
-    if (source) found.set(name, { source, style: own(STYLE) ?? null, story });
+    const source = own(isModule);
+    if (source) found.set(name, { source, style: own(isStylesheet, STYLE) ?? null, story });
   }
   return found;
 }
 
 /** A folder that tells by its stories alone that it holds a component: its source may bear any name. */
 export function holdsStories(files: readonly string[]): boolean {
-  return files.some((file) => STORIES.test(file) || isStoryFolder(file));
+  return files.some((file) => isStory(file) || isStoryFolder(file));
 }
-
-/** As "stories" and "__stories__". */
-export const isStoryFolder = (name: string) => /^_*stor(ies|y)_*$/i.test(name);
 
 /** The library's Storybook is a package of its own, and has the stories. */
 const hasStoriesElsewhere = (conventions: PlatformConventions) =>

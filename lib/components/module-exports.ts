@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { parseSync } from 'oxc-parser';
+import { isSingleFile } from '../../common/components/file-kinds.ts';
 import { languageOf, resolveModule } from './public-component-exports.ts';
 
 /** Where a name comes from. */
@@ -16,8 +17,6 @@ export interface Origin {
 
 type Exports = Map<string, Origin>;
 
-const WITHOUT_MODULES = /\.(?:vue|svelte)$/;
-
 /** By the name under which each is handed on. What other packages hand on as a whole isn't known. */
 export async function moduleExports(path: string, seen = new Map<string, Exports>()): Promise<Exports> {
   const known = seen.get(path);
@@ -25,7 +24,7 @@ export async function moduleExports(path: string, seen = new Map<string, Exports
   const found: Exports = new Map();
   // Known from here on, so that modules that name each other come to an end.
   seen.set(path, found);
-  if (WITHOUT_MODULES.test(path)) return found.set('default', { module: path, name: 'default', isType: false });
+  if (isSingleFile(path)) return found.set('default', { module: path, name: 'default', isType: false });
 
   const stars: { target: string; isType: boolean }[] = [];
   for (const { exportName, importName, moduleRequest, isType } of (await parsed(path)).staticExports.flatMap(
@@ -69,7 +68,7 @@ export async function importsOnly(path: string, fits: (file: string) => boolean,
   if (seen.has(path)) return true;
   seen.add(path);
   if (!fits(path)) return false;
-  if (WITHOUT_MODULES.test(path)) return true;
+  if (isSingleFile(path)) return true;
   const { staticImports, staticExports } = await parsed(path);
   const requests = [...staticImports, ...staticExports.flatMap(({ entries }) => entries)].flatMap(
     ({ moduleRequest }) => moduleRequest?.value ?? [],

@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, extname, resolve } from 'node:path';
 import { type Node, type ParserOptions, parseSync } from 'oxc-parser';
+import { isModule, isSingleFile } from '../../common/components/file-kinds.ts';
 import { collectLocals, componentSource, compoundParts, type SourceFile } from './component-syntax.ts';
 
 export interface PublicComponentExport {
@@ -40,7 +41,7 @@ async function inspect(path: string, scan: Scan): Promise<ExportTable> {
   const table: ExportTable = new Map();
   // Known from here on, so that barrels that name each other come to an end.
   scan.set(path, table);
-  if (/\.(vue|svelte)$/.test(path)) return table.set('default', path);
+  if (isSingleFile(path)) return table.set('default', path);
 
   const text = await readFile(path, 'utf8');
   const statements = parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).program.body;
@@ -118,11 +119,7 @@ export function resolveModule(importer: string, module: string): string | null {
   const base = resolve(dirname(importer), module);
   const stem = base.replace(/\.[cm]?js$/, '');
   const candidates = [base, ...ENDINGS.map((ending) => resolve(stem + ending))];
-  return candidates.find((path) => isSource(path) && statSync(path, { throwIfNoEntry: false })?.isFile()) ?? null;
-}
-
-function isSource(path: string): boolean {
-  return /\.(?:[cm]?[jt]sx?|vue|svelte)$/.test(path) && !path.endsWith('.d.ts');
+  return candidates.find((path) => isModule(path) && statSync(path, { throwIfNoEntry: false })?.isFile()) ?? null;
 }
 
 /** Plain JavaScript may hold JSX; plain TypeScript may not. */

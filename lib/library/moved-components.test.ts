@@ -28,10 +28,13 @@ test.each([
     { 'index.ts': ALL, 'Badge.tsx': ALL, 'Badge.css': "@import '../atoms/Badge/Badge.css';" },
   ],
   [
-    'no module',
-    { 'Badge.vue': '<template />' },
-    {},
-    { 'index.ts': "export { default } from '../atoms/Badge/Badge.vue';" },
+    'a source that is no script',
+    { 'Badge.vue': '<template />', 'index.ts': "export { default as Badge } from './Badge.vue';" },
+    { output: { filePattern: '{ComponentName}.vue' } },
+    {
+      'index.ts': "export * from '../atoms/Badge';",
+      'Badge.vue.ts': "export * from '../atoms/Badge/Badge.vue';\nexport { default } from '../atoms/Badge/Badge.vue';",
+    },
   ],
   [
     'an index that is the component',

@@ -6,6 +6,7 @@ import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, posix } from 'node:path';
 import { namesMatch } from '../../common/components/component-names.ts';
+import { isScript, isSource } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-names.ts';
 import { isComponentDirectory, sharesFolder } from '../components/component-paths.ts';
@@ -31,8 +32,7 @@ export interface ComparedUnit {
   found: ReadonlyMap<string, string>;
 }
 
-const SCRIPT = /\.[cm]?[jt]sx?$/;
-const SOURCE = /\.([cm]?[jt]sx?|vue|svelte)$/;
+const ENDING = /\.[^.]+$/;
 const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
 const INDEX = /(^|\/)index\.\w+$/;
 
@@ -113,24 +113,23 @@ export async function handingOn(
   to: string,
 ): Promise<Record<string, string>> {
   const [index, source] = [indexFileIn(to), await sourceIn(to)];
-  const sourceName = basename(source).replace(SCRIPT, '');
+  const sourceName = basename(source).replace(ENDING, '');
   const modules = new Map([['index', existsSync(index) ? index : source]]);
-  if (SCRIPT.test(source) && sourceName !== 'index') modules.set(sourceName, source);
+  // Imports name the ending of "Button.svelte", and find "Button.svelte.ts" by it.
+  if (sourceName !== 'index') modules.set(isScript(source) ? sourceName : basename(source), source);
   const texts: Record<string, string> = {};
   for (const [name, module] of modules) {
-    const way = module === index ? portableRelative(from, to) : portableRelative(from, module.replace(SCRIPT, ''));
+    const target = module === index ? to : isScript(module) ? module.replace(ENDING, '') : module;
+    const way = portableRelative(from, target);
     const names = await moduleExports(module).catch(() => new Map());
-    const lines = [
-      ...(SCRIPT.test(module) ? [`export * from '${way}';`] : []),
-      ...(names.has('default') ? [`export { default } from '${way}';`] : []),
-    ];
+    const lines = [`export * from '${way}';`, ...(names.has('default') ? [`export { default } from '${way}';`] : [])];
     const endings = /\.[cm]?jsx?$/.test(module) ? ['js', 'jsx', 'mjs'] : ['ts', 'tsx', 'mts'];
     // Imports leave the ending out. With the library's own one, the folder would count as a component's.
     const files = endings.map((ending) => `${name}.${ending}`);
     const file = files.find((one) => !isComponentDirectory(conventions, basename(from), [one])) as string;
     texts[file] = formerPlaceText(portableRelative(from, to), lines);
   }
-  const stylesheet = `${basename(source).replace(SOURCE, '')}.css`;
+  const stylesheet = `${basename(source).replace(ENDING, '')}.css`;
   if (existsSync(join(to, stylesheet))) {
     texts[stylesheet] = formerStylesheetText(portableRelative(from, to), stylesheet);
   }
@@ -138,12 +137,10 @@ export async function handingOn(
 }
 
 async function sourceIn(folder: string): Promise<string> {
-  const files = (await readdir(folder)).filter(
-    (file) => SOURCE.test(file) && !/\.(stories|story|test|spec)\./.test(file),
-  );
+  const files = (await readdir(folder)).filter(isSource);
   const named = (ending: RegExp) => files.find((file) => namesMatch(file.replace(ending, ''), basename(folder)));
   // "Button.styles.ts" may lie beside it.
-  return join(folder, named(SOURCE) ?? named(/\..*$/) ?? files[0] ?? 'index.ts');
+  return join(folder, named(ENDING) ?? named(/\..*$/) ?? files[0] ?? 'index.ts');
 }
 
 /** The folders that may be former places by the names in them, with their files: an index, and two more at most. */

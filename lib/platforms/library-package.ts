@@ -1,4 +1,5 @@
 import { isSafeComponentName } from '../../common/components/component-names.ts';
+import { isSource } from '../../common/components/file-kinds.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { BUNDLED_PACKAGES, EFFECT_ENDING, STYLESHEET_TYPES } from './package-build-config.ts';
@@ -115,12 +116,9 @@ export function isSupersededComponentBarrel(source: string, componentBase: strin
   return [former, former.toReversed()].some((lines) => lines.join('\n') === withLineFeeds(source).trim());
 }
 
-const SCRIPT = /\.(?:[cm]?[jt]sx?|vue|svelte)$/;
-const NO_MODULE = /\.d\.ts$|\.(?:stories|test|spec)\.[^.]+$/;
-
 /** Whether one of a folder's files is there to be imported. */
 export function hasModule(files: readonly string[]): boolean {
-  return files.some((name) => SCRIPT.test(name) && !NO_MODULE.test(name));
+  return files.some(isSource);
 }
 
 /** The stylesheets of a component that has nothing else to load; null for one that has a module. */

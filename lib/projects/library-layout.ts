@@ -1,11 +1,11 @@
 /** Reads from a folder of components how a library lays out and names its files. */
 import { posix } from 'node:path';
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
+import { isSource, isStory, isStoryFolder, isStylesheet } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
 import { innerFolders } from '../components/component-paths.ts';
 import { groupedComponents } from '../components/grouped-components.ts';
-import { STORY } from './project-stories.ts';
 
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
@@ -23,9 +23,12 @@ const TOKENS = ['{ComponentName}', '{component-name}', '{componentName}', '{comp
 const ENDINGS = { react: 'tsx|jsx|js', lit: 'ts|js', vue: 'vue|tsx|jsx', svelte: 'svelte' };
 export type LibraryPlatform = keyof typeof ENDINGS;
 
-const sourceOf = (platformId: LibraryPlatform) =>
-  new RegExp(`^(?!.*\\.(test|spec|snap|stories|story|config|styles?|types|d)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
-const STYLE = /^(?!_*stor(ies|y)_*\/).*\.(css|scss|sass|less)$/;
+type IsMeant = (path: string) => boolean;
+const sourceOf = (platformId: LibraryPlatform): IsMeant => {
+  const written = new RegExp(`^(?!.*\\.(snap|config|styles?|types)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
+  return (path) => isSource(path) && written.test(path);
+};
+const isStyle: IsMeant = (path) => isStylesheet(path) && !isStoryFolder(path.split('/', 1)[0] as string);
 
 const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout): PlatformConventions => ({
   paths: { componentDir },
@@ -80,9 +83,9 @@ export function componentsIn(
   return listSortedComponents(conventions, read, below);
 }
 
-function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): LibraryLayout | null {
+function nestedLayout(entries: readonly ComponentEntry[], source: IsMeant): LibraryLayout | null {
   const folders = entries.filter(({ isDirectory }) => isDirectory);
-  const pick = (fits: RegExp) =>
+  const pick = (fits: IsMeant) =>
     mostUsed(
       folders.flatMap(({ name, files }) =>
         [name, ...groupedComponents(name, files).keys()].flatMap((one) => patternsOf(one, files, fits)),
@@ -97,27 +100,27 @@ function nestedLayout(entries: readonly ComponentEntry[], source: RegExp): Libra
   return {
     ...(isKebab && { componentDir: '{component-name}' }),
     filePattern,
-    ...given('stylePattern', pick(STYLE)),
-    ...given('storyPattern', pick(STORY)),
+    ...given('stylePattern', pick(isStyle)),
+    ...given('storyPattern', pick(isStory)),
   };
 }
 
 function flatLayout(
   entries: readonly ComponentEntry[],
-  source: RegExp,
+  source: IsMeant,
   isShown: (name: string) => boolean,
 ): LibraryLayout | null {
   const files = entries.filter(({ isDirectory }) => !isDirectory).map(({ name }) => name);
-  const names = files.filter((file) => source.test(file)).map((file) => file.replace(/\..*/, ''));
+  const names = files.filter(source).map((file) => file.replace(/\..*/, ''));
   const components = names.filter((name) => /^[A-Z]/.test(name) || isShown(name));
-  const pick = (fits: RegExp) => mostUsed(components.flatMap((name) => patternsOf(name, files, fits).filter(isNamed)));
+  const pick = (fits: IsMeant) => mostUsed(components.flatMap((name) => patternsOf(name, files, fits).filter(isNamed)));
   const filePattern = pick(source);
   if (filePattern === null) return null;
   return {
     componentDir: '',
     filePattern,
-    ...given('stylePattern', pick(STYLE)),
-    ...given('storyPattern', pick(STORY)),
+    ...given('stylePattern', pick(isStyle)),
+    ...given('storyPattern', pick(isStory)),
   };
 }
 
@@ -125,18 +128,16 @@ const given = (key: string, pattern: string | null) => (pattern === null ? {} : 
 const isNamed = (pattern: string) => NAME_TOKENS.test(pattern);
 
 /** The component's files of one kind as patterns. */
-function patternsOf(name: string, files: readonly string[], fits: RegExp): string[] {
+function patternsOf(name: string, files: readonly string[], fits: IsMeant): string[] {
   const codeName = name.includes('-') ? name : name.charAt(0).toUpperCase() + name.slice(1);
   const spellings = TOKENS.map((token) => ({ token, spelled: renderNameTemplate(token, codeName) }));
-  return files
-    .filter((file) => fits.test(file))
-    .flatMap((path) => {
-      const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
-      const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
-      const within = named ? folder.replace(`/${named.spelled}/`, `/${named.token}/`) : folder;
-      if (named) return within + named.token + file.slice(named.spelled.length);
-      return /^(index|stories|styles?)\./.test(file) || STORY.test(path) ? path : [];
-    });
+  return files.filter(fits).flatMap((path) => {
+    const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
+    const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
+    const within = named ? folder.replace(`/${named.spelled}/`, `/${named.token}/`) : folder;
+    if (named) return within + named.token + file.slice(named.spelled.length);
+    return /^(index|stories|styles?)\./.test(file) || isStory(path) ? path : [];
+  });
 }
 
 /** A file that bears the component's name tells more than an index beside it. */

@@ -1,19 +1,13 @@
 /** Where a project has component libraries. */
 import { join, posix } from 'node:path';
+import { isStory, isStoryFolder } from '../../common/components/file-kinds.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
-import { holdsStories, isStoryFolder } from '../components/grouped-components.ts';
+import { holdsStories } from '../components/grouped-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, packagesLayout } from './library-layout.ts';
 import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
-import {
-  type FoundStorybook,
-  findStorybooks,
-  isStoryFile,
-  type ShownComponents,
-  shownBy,
-  storyFilesIn,
-} from './project-stories.ts';
+import { type FoundStorybook, findStorybooks, type ShownComponents, shownBy, storyFilesIn } from './project-stories.ts';
 
 /** Paths are relative to the project, with "/"; its own is ".". */
 export interface LibraryPlace {
@@ -92,7 +86,7 @@ function compareRanks(one: number[], other: number[]): number {
 const isPackage = ({ files }: ComponentEntry) => files.includes('package.json');
 
 const mayHoldComponents = ({ name, isDirectory, files }: ComponentEntry) =>
-  !isDirectory || !(isStoryFolder(name) || files.includes(TRIAL_PAGE) || files.every(isStoryFile));
+  !isDirectory || !(isStoryFolder(name) || files.includes(TRIAL_PAGE) || files.every(isStory));
 
 /** The components in a folder, read in the way that finds most of them. */
 function bestLayout(

@@ -1,8 +1,8 @@
 /** What a project's folders hold. Paths are relative to the project, with "/"; its own is ".". */
 import { readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { isStoryFolder } from '../../common/components/file-kinds.ts';
 import type { ComponentEntry } from '../components/component-listing.ts';
-import { isStoryFolder } from '../components/grouped-components.ts';
 
 export type ProjectFolders = ReadonlyMap<string, ComponentEntry[]>;
 

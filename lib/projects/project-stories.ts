@@ -1,11 +1,10 @@
 /** Which story files a project has, and which of its Storybooks shows them. Nothing of the project runs for it. */
 import { join, posix } from 'node:path';
 import { componentNameKey } from '../../common/components/component-names.ts';
-import { isStoryFolder } from '../components/grouped-components.ts';
+import { isStoryFolder, storySubject } from '../../common/components/file-kinds.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
 
-export const STORY = /\.(stories|story)\.([jt]sx?|svelte|vue)$/;
 const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
 const MAIN_FILES = ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs'].map((ending) => `main.${ending}`);
 
@@ -26,13 +25,11 @@ export interface FoundStorybook {
   shown: ShownComponents;
 }
 
-export const isStoryFile = (name: string) => STORY.test(name);
-
 export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
   return [...folders].flatMap(([folder, entries]) =>
     entries.flatMap(({ name: file, isDirectory }): StoryFile[] => {
-      const name = file.replace(STORY, '');
-      if (isDirectory || name === file) return [];
+      const name = storySubject(file);
+      if (isDirectory || name === null) return [];
       const isApart = isStoryFolder(posix.basename(folder));
       const home = isApart ? posix.dirname(folder) : folder;
       const hasSource = [folder, home].some((one) =>
