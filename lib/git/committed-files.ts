@@ -29,10 +29,15 @@ export async function checkedOut(repository: Repository): Promise<{ head: string
 export async function hasLeft(repository: Repository, commit: string): Promise<boolean> {
   const missing = await gitFields(repository, ['rev-list', '-n', '1', commit, '^HEAD', '--']).catch(otherwise(['?']));
   if (missing.length === 0) return false;
-  const list = ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD'];
-  const moves = await gitFields(repository, list).catch(() => readMoves(repository.folder));
+  const moves = await listMoves(repository);
   const since = moves.findIndex((move) => move.startsWith(commit));
   return moves.slice(0, since === -1 ? undefined : since).some((move) => /^\S+ (checkout|reset):/.test(move));
+}
+
+/** Where the checked out commit has moved, the newest first: "<hash> checkout: moving from main to card". */
+export function listMoves(repository: Repository): Promise<string[]> {
+  const list = ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD'];
+  return gitFields(repository, list).catch(() => readMoves(repository.folder));
 }
 
 /**
@@ -68,15 +73,17 @@ export async function committedText(repository: Repository, path: string): Promi
 export async function committedContents(repository: Repository): Promise<(content: Content) => boolean> {
   const entries = await gitFields(repository, ['ls-tree', '-r', '-z', 'HEAD', '--', '.']).catch(otherwise([]));
   const objects = new Set(entries.map((entry) => entry.split(/\s/, 3)[2]));
-  const isLong = entries[0] !== undefined && (entries[0].split(/\s/, 3)[2]?.length ?? 0) > 40;
-  const idOf = (content: Content) => {
-    const bytes = Buffer.from(content);
-    return createHash(isLong ? 'sha256' : 'sha1')
-      .update(`blob ${bytes.length}\0`)
-      .update(bytes)
-      .digest('hex');
-  };
+  const length = entries[0]?.split(/\s/, 3)[2]?.length ?? 0;
+  const isThere = (content: Content) => objects.has(nameOfContent(content, length));
   // Texts come with bare line feeds, whatever the file has.
-  return (content) =>
-    objects.has(idOf(content)) || (typeof content === 'string' && objects.has(idOf(content.replaceAll('\n', '\r\n'))));
+  return (content) => isThere(content) || (typeof content === 'string' && isThere(content.replaceAll('\n', '\r\n')));
+}
+
+/** What git calls a content. Its names are of one length in each repository. */
+export function nameOfContent(content: Content, length: number): string {
+  const bytes = Buffer.from(content);
+  return createHash(length > 40 ? 'sha256' : 'sha1')
+    .update(`blob ${bytes.length}\0`)
+    .update(bytes)
+    .digest('hex');
 }

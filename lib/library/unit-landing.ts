@@ -14,6 +14,7 @@ import { flushFolders } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
+import { noteReceived } from '../git/received-files.ts';
 import { formerPlaces } from './moved-components.ts';
 import type { ReplacedFiles } from './replaced-files.ts';
 import { type FileReading, holds, lookAt, type Reading, readingOf, readingOfContent } from './unit-content.ts';
@@ -128,6 +129,10 @@ export async function landUnit(
       await requireInside(projectRoot, path);
     }
     for (const key of unsaved) await replaced.keep(join(place.folder, key));
+    await noteReceived(projectRoot, [
+      ...[...writes].map(([path, { content }]) => ({ path, content })),
+      ...dropped.map((key) => ({ path: join(place.folder, key), content: null })),
+    ]);
     // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes. So has a file
     // in whose place a folder comes, and the other way round.
     const isInTheWay = (key: string) =>
@@ -184,6 +189,10 @@ export async function removeUnit(
 ): Promise<void> {
   const here = readUnit(place);
   await throughGate(projectRoot, async () => {
+    await noteReceived(
+      projectRoot,
+      [...here.keys()].map((key) => ({ path: join(place.folder, key), content: null })),
+    );
     for (const [key, { sha, rawSha }] of here) {
       const path = join(place.folder, key);
       await requireInside(projectRoot, path);

@@ -15,6 +15,7 @@ import { findSpecFile, readSpecIndex, type SpecIndex } from '../components/spec-
 import { replaceSpec } from '../components/spec-store.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
+import { noteReceived } from '../git/received-files.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { contentOf, type FileReading, readingOf, readingOfContent } from './unit-content.ts';
 import type { WrittenFolder } from './unit-landing.ts';
@@ -91,6 +92,7 @@ export function fileSpecs(
       if (file === null) return null;
       const path = join(specsDir, file);
       if (expected !== null && !isInCloud(expected)) await replaced.keep(path);
+      await noteReceived(projectRoot, [{ path, content: yaml }]);
       const shaOf = (text: string | null) => (text === null ? null : readingOfContent(text).sha);
       const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
       index = undefined;

@@ -78,6 +78,43 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
     () => git('switch', '--quiet', 'main'),
   ],
   [
+    'one component in which a teammate had a part',
+    async () => {
+      await commitAll(repository, 'Second');
+      writeUnit(shared, 'Card', { 'Card.tsx': 'their Card\n' });
+      await pass();
+      await copy.folder.lay({ [place('Card')]: 'their Card, and mine\n' });
+      await pass();
+      await git('stash');
+    },
+    () => git('stash', 'pop'),
+  ],
+  [
+    'a new file of a teammate’s that goes with them',
+    async () => {
+      await copy.folder.lay({ 'platforms/react/ds-lib/src/app.ts': 'app' });
+      await commitAll(repository, 'Second');
+      await pass();
+      writeUnit(shared, 'library:src', { 'src/app.ts': 'app', 'src/hooks/open.ts': 'open' });
+      await pass();
+      await git('stash', '--include-untracked');
+    },
+    () => git('stash', 'pop'),
+  ],
+  [
+    'one token that a teammate has changed',
+    async () => {
+      await commitAll(repository, 'Second');
+      const noor = await freshCopy(cloud, shared, {}, 'Noor Haddad');
+      await syncTokens(await openCopy(noor.folder.root, noor.config));
+      await noor.folder.lay({ [PRIMITIVE]: { red: { $value: 'theirs' } } });
+      await syncTokens(await openCopy(noor.folder.root, noor.config));
+      await pass();
+      await git('checkout', '--', '.');
+    },
+    () => copy.folder.lay({ [PRIMITIVE]: { red: { $value: 'theirs' } } }),
+  ],
+  [
     'an unfinished merge',
     async () => {
       await commitAll(repository, 'Second');
@@ -227,6 +264,18 @@ test.for<[string, () => Promise<unknown>, string[]]>([
     'one undone change',
     () => copy.folder.lay({ [place('Card')]: 'first Card\n' }),
     ['second Button\n', 'first Card\n'],
+  ],
+  [
+    'one component that git has set back to what a teammate had sent',
+    async () => {
+      writeUnit(shared, 'Card', { 'Card.tsx': 'their Card\n' });
+      await pass();
+      await commitAll(repository, 'Second, and theirs');
+      await copy.folder.lay({ [place('Card')]: 'third Card\n' });
+      await pass();
+      await git('checkout', '--', '.');
+    },
+    ['second Button\n', 'their Card\n'],
   ],
   [
     'whatever an editor has set back while git was idle',

@@ -17,9 +17,10 @@ import {
 } from '../git/committed-files.ts';
 import { interruptedChange } from '../git/folder-change.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
+import { receivedSince } from '../git/received-files.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { LocalCopy } from './copy.ts';
-import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange } from './restored/found-edits.ts';
+import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange, undoesReceived } from './restored/found-edits.ts';
 import type { CopyNotes } from './state/sync-file.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
@@ -78,8 +79,8 @@ async function requireNothingRestored(copy: LocalCopy): Promise<void> {
 /**
  * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. What the
  * studio itself has changed in files that the sync knew is nobody else's, and nothing is git's while it has written no index.
- * Of other changes, one that is just as committed can be an undo by hand, unless git has just put files back; several at once
- * were put there by git, unless commits have recorded them.
+ * Of other changes, one that is just as committed can be an undo by hand, unless git has just put files back or it takes back
+ * what a teammate has sent; several at once were put there by git, unless commits have recorded them.
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
@@ -106,8 +107,12 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     const isPutBack = isAway && (isSilent || (await filesPutBack(repository, gitHead)).length > 0);
     const most = isPaused || isPutBack ? 0 : 1;
     // Without git's answer, any of them may be.
-    const older = isSilent ? others : await findOlder(others, { saved, restored, repository });
-    if (older.length > most) {
+    const found = isSilent ? others : await findOlder(others, { saved, restored, repository });
+    const received = found.length > 0 ? await receivedSince(repository, head) : null;
+    const undoesTeam = (edit: FoundEdit) => received !== null && undoesReceived(edit, received);
+    // Whoever deletes a file of their own may do so.
+    const older = found.filter((edit) => !('isRemoval' in edit) || undoesTeam(edit));
+    if (older.length > most || older.some(undoesTeam)) {
       const units = older.flatMap((edit) => ('contents' in edit ? [edit.name] : []));
       if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
       const names = older.map(({ name }) => name);
@@ -151,7 +156,7 @@ export async function claimFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   const repository = openRepository(projectRoot);
   if (!copyNotes(index).isPaused || unfinishedWork(repository) !== null) return;
-  noteLook(index, await lookAtGit(repository), await findEdits(copy));
+  noteLook(index, await lookAtGit(repository), await findAllEdits(copy));
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
@@ -176,7 +181,7 @@ async function distrustFiles(copy: LocalCopy): Promise<void> {
   await distrustUnits(copy);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   for (const kind of TEXT_KINDS) index.setTextVersion(kind, 0);
-  noteLook(index, await lookAtGit(openRepository(projectRoot)), await findEdits(copy));
+  noteLook(index, await lookAtGit(openRepository(projectRoot)), await findAllEdits(copy));
 }
 
 type GitState = Pick<CopyNotes, 'gitHead' | 'gitIndex'>;
@@ -198,5 +203,7 @@ function noteLook(index: SyncIndex, git: GitState, edits: FoundEdit[]): void {
 async function findReadableEdits(copy: LocalCopy): Promise<FoundEdit[]> {
   // Broken, it would declare no tokens.
   requireReadableConfig(copy.projectRoot);
-  return findEdits(copy);
+  return findAllEdits(copy);
 }
+
+const findAllEdits = (copy: LocalCopy) => findEdits(copy, { withRemovals: true });

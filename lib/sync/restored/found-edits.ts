@@ -8,6 +8,7 @@ import { blobSha, type Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
 import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
+import type { Received } from '../../git/received-files.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { LocalCopy } from '../copy.ts';
 import { readEdited } from '../texts/shared-text.ts';
@@ -16,19 +17,19 @@ import { type Edit, findEditedUnits } from '../units/edited-units.ts';
 
 export type FoundEdit = Edit | { id: string; name: string; token: EditedToken };
 
-export async function findEdits(copy: LocalCopy): Promise<FoundEdit[]> {
+export async function findEdits(copy: LocalCopy, options?: { withRemovals: boolean }): Promise<FoundEdit[]> {
   const texts = TEXT_KINDS.map(async (kind): Promise<Edit[]> => {
     const edited = await readEdited(kind, copy);
     if (edited === null) return [];
     const file = TEXT_FILES[kind];
     const changes = [{ known: edited.known, now: blobSha(edited.text) }];
-    return [{ id: `${file} ${edited.text}`, name: file, changes, contents: async () => [edited.text] }];
+    return [{ id: `${file} ${edited.text}`, name: file, changes, files: [file], contents: async () => [edited.text] }];
   });
   const tokens = (await findEditedTokens(copy)).map((token) => {
     const { file, edit } = token;
     return { id: JSON.stringify({ file, edit }), name: edit.path, token };
   });
-  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(copy)), ...tokens];
+  const edits = [...(await Promise.all(texts)).flat(), ...(await findEditedUnits(copy, options)), ...tokens];
   return edits.map((edit) => ({ ...edit, id: createHash('sha256').update(edit.id).digest('base64url').slice(0, 12) }));
 }
 
@@ -65,7 +66,16 @@ export class SavedChange {
 
 export function isOwn(edit: FoundEdit, saved: readonly SavedChange[]): boolean {
   if ('token' in edit) return saved.some((one) => one.hasMadeToken(edit.token));
-  return edit.changes.every((change) => saved.some((one) => one.hasMade(change)));
+  return !edit.isRemoval && edit.changes.every((change) => saved.some((one) => one.hasMade(change)));
+}
+
+/** Whether an edit takes back anything of what teammates have sent. */
+export function undoesReceived(edit: FoundEdit, { files, tokens }: Received): boolean {
+  if (!('token' in edit)) return edit.files.some((path) => files.has(path));
+  const { file, edit: change } = edit.token;
+  return tokens.some(
+    ({ path, token, value }) => path === file && token === change.path && !isSameValue(value, change.value),
+  );
 }
 
 export interface Evidence {

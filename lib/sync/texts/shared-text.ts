@@ -7,6 +7,7 @@ import { type CloudText, pullText, pushText } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
 import { isLeftEmpty } from '../../files/left-empty.ts';
+import { noteReceived } from '../../git/received-files.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { Copy, LocalCopy } from '../copy.ts';
 import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
@@ -122,6 +123,7 @@ async function take(
     // Somebody has saved it meanwhile. The next pass decides.
     if (current !== local) return null;
     if (local && !isInCloud(kind, index, local)) await replaced.keep(path);
+    await noteReceived(projectRoot, [{ path, content: next }]);
     isWritten = true;
     return next;
   });

@@ -1,5 +1,6 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { rm } from '../../files/held-files.ts';
+import { noteReceived } from '../../git/received-files.ts';
 import { readBrandsManifest, updateBrandsManifest } from '../../layout/brands-manifest.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
 import { changeTokens } from '../../tokens/token-changes.ts';
@@ -18,7 +19,7 @@ type PlacedDocument = SharedDocument & { place: TokenPlace };
 export async function writeDocuments(
   documents: SharedDocuments,
   { layout, find }: TokenPlaces,
-  { replaced, refilled, stylesheets }: LocalCopy,
+  { projectRoot, replaced, refilled, stylesheets }: LocalCopy,
   mayChange = async () => {},
 ): Promise<SyncScope[]> {
   // The cloud may have told of documents that nobody knew here.
@@ -70,6 +71,11 @@ export async function writeDocuments(
       documents.noteWrites([...writes.values()].flat());
       stylesheets.areOld = true;
       documents.save();
+      const come = own.flatMap((shared) => shared.writes().map((write) => ({ write, path: shared.place.path })));
+      await noteReceived(
+        projectRoot,
+        come.map(({ write, path }) => ({ path, token: write.path, value: write.to })),
+      );
       return own.flatMap((shared) => shared.changes().map((change) => ({ ...shared.place.place, ...change })));
     };
     const order = () => own.map((shared) => ({ ...shared.place.place, paths: shared.order() }));

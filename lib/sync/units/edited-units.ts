@@ -1,10 +1,12 @@
 /** What the next pass would send of a project's libraries, told without the network. */
-import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
-import { unitLabel } from '../../../common/sync/unit-names.ts';
+import { dirname } from 'node:path';
+import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
+import { isInfrastructureSyncName, unitLabel } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import type { Content } from '../../files/content.ts';
 import { isOfSystem } from '../../files/expected-failure.ts';
 import { takingPauses } from '../../files/pauses.ts';
+import { portableRelative } from '../../files/portable-path.ts';
 import { listSyncablePlatforms } from '../../layout/platform-context.ts';
 import { type Library, openLibrary, projectDocsPlatform } from '../../library/library.ts';
 import { type FileReading, holds, isLost, manifestOf, type Reading } from '../../library/unit-content.ts';
@@ -23,8 +25,12 @@ export interface Edit {
   name: string;
   /** What was changed, by its hashes; `known` is what the sync knew. */
   changes: { known: string | null; now: string }[];
+  /** The files that were changed, by their paths in the project. */
+  files: string[];
   /** What was changed, as it is by now. */
   contents(): Promise<Content[]>;
+  /** Nothing was changed, but files are gone that belong to the unit. */
+  isRemoval?: true;
 }
 
 interface UnitHere {
@@ -38,10 +44,12 @@ interface UnitHere {
   library: Library;
 }
 
-export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
+/** Those `withRemovals` are edits, too, for whoever has to know who has made them. */
+export async function findEditedUnits(copy: LocalCopy, { withRemovals = false } = {}): Promise<Edit[]> {
   const { takenSpecs } = copyNotes(copy.index);
   const edits: Edit[] = [];
   const specEdits = new Map<string, Edit>();
+  const inProject = (path: string | null) => (path === null ? [] : [portableRelative(copy.projectRoot, path)]);
   for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     const { files, specs } = library;
     if (!base && files.isBlank(name)) continue;
@@ -58,6 +66,7 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
         id,
         name: unitLabel(name),
         changes: changed.map(([key, { sha }]) => ({ known: ownMember(known, key) ?? null, now: sha })),
+        files: changed.flatMap(([key]) => inProject(files.pathOf(name, key))),
         contents: async () => changed.map(([key]) => files.read(name)[key] ?? ''),
       });
     } else if (
@@ -73,11 +82,33 @@ export async function findEditedUnits(copy: LocalCopy): Promise<Edit[]> {
         id,
         name: unitLabel(name),
         changes: [{ known: base.specSha ?? null, now: spec.sha }],
+        files: inProject(await specs.pathOf(name)),
         contents: async () => [(await specs.read(name)) ?? ''],
+      });
+    }
+    const removed = withRemovals && known ? removedKeys(name, known, here, files) : [];
+    if (removed.length > 0) {
+      edits.push({
+        id: JSON.stringify([platform, name, 'removed', ...removed]),
+        name: unitLabel(name),
+        changes: [],
+        files: removed.flatMap((key) => inProject(files.pathOf(name, key))),
+        contents: async () => [],
+        isRemoval: true,
       });
     }
   }
   return [...edits, ...specEdits.values()];
+}
+
+/** Folders that are gone are components as a rule, and their deletion never travels. */
+function removedKeys(name: string, known: Manifest, here: Reading, files: Library['files']): string[] {
+  const gone = Object.keys(known).filter((key) => !here.has(key));
+  if (gone.length === 0) return [];
+  const folders = new Set([...here.keys()].map((key) => dirname(key)));
+  const travelling = gone.filter((key) => isInfrastructureSyncName(name) || folders.has(dirname(key)));
+  const inUse = files.inUse(name, travelling);
+  return travelling.filter((key) => !inUse.includes(key));
 }
 
 /** From here on the cloud's versions take the place of whatever the units that it knows hold here. */
