@@ -1,4 +1,4 @@
-import { utimes } from 'node:fs/promises';
+import { link, utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import {
   behindRemote,
@@ -176,4 +176,21 @@ test('changes that no longer fit come back on a branch of their own', async () =
   expect(await bringBack(true)).toEqual({ ok: true });
   expect(await status(here.repository)).toMatchObject({ branch: 'main-put-aside', changedFiles: ['a.json'] });
   expect(await here.project.text('a.json')).toBe('mine');
+});
+
+test('a file that was renamed only by its capital letters stays, where the disk ignores them', async () => {
+  const here = await freshRepository({ 'src/Card.tsx': 'card' });
+  await here.run('checkout', '-b', 'side');
+  await here.run('mv', 'src/Card.tsx', 'src/other.tsx');
+  await here.run('mv', 'src/other.tsx', 'src/card.tsx');
+  await here.run('commit', '-m', 'Rename');
+  const side = await here.run('rev-parse', 'HEAD');
+  await here.run('checkout', 'main');
+  // One file with both names. A disk that ignores the letters has the other one already.
+  await link(here.project.at('src/Card.tsx'), here.project.at('src/card.tsx')).catch(() => {});
+  const commits = [side, await here.run('rev-parse', 'HEAD')];
+  await keepNote(here.repository, { target: 'main', commits, stash: '', own: [], ignored: [] });
+  await status(here.repository);
+  expect(await here.project.text('src/card.tsx')).toBe('card');
+  expect(await here.project.text('src/Card.tsx')).toBe('card');
 });

@@ -8,6 +8,7 @@ import { attempt, type Repository, refused, tipOf } from './git-command.ts';
 import { type ChangeNote, dropNote, keepNote, readNote } from './replacing/change-note.ts';
 import { differingFiles } from './replacing/differing-files.ts';
 import { settleChange } from './replacing/interrupted-change.ts';
+import { otherSpellingIn } from './replacing/spellings.ts';
 import { listNewestStash, newestStash, stashHalfChange } from './replacing/stash.ts';
 import { movedSubmodules, updateSubmodules } from './replacing/submodules.ts';
 import { requireFilters } from './repository/filters.ts';
@@ -119,8 +120,10 @@ async function noteFor(
   );
   const changed = new Set(changes.map(({ path }) => path));
   const own = [...changed].filter((path) => returning !== undefined || theirs.some((files) => files.has(path)));
+  const paths = theirs.flatMap((files) => [...files.keys()]);
   const isTracked = (path: string) => theirs.some((files) => files.get(path)?.here);
-  const created = theirs.flatMap((files) => [...files.keys()]).filter((path) => !changed.has(path) && !isTracked(path));
-  const ignored = created.filter((path) => existsSync(join(top.folder, path)));
+  const trackedSpelling = otherSpellingIn(top.folder, paths.filter(isTracked));
+  const created = paths.filter((path) => !changed.has(path) && !isTracked(path));
+  const ignored = created.filter((path) => existsSync(join(top.folder, path)) && !trackedSpelling(path));
   return { target, commits, stash, own, ignored, ...(returning && { returning }) };
 }

@@ -1,6 +1,6 @@
 import type { GitRefusal } from '../../common/project/git.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
-import { ProcessFailure, runProcess } from '../process/run-process.ts';
+import { ProcessFailure, type RunOptions, runProcess } from '../process/run-process.ts';
 import { OVERRULED_SETTINGS } from './repository/overruled-settings.ts';
 import { onlyLooking, withSettings } from './repository/project-commands.ts';
 import { writingOut } from './repository/written-out.ts';
@@ -27,6 +27,8 @@ const ACTING = [
   'submodule',
 ];
 const MAX_BUFFER = 10 * 1024 * 1024;
+/** A list of files may be that of a large repository. */
+const MAX_LIST = 256 * 1024 * 1024;
 
 /** Where git and `gh` run. */
 export interface Repository {
@@ -44,36 +46,34 @@ export function openRepository(folder: string): Repository {
 
 /** Answers what git prints, without the white space around it. */
 export async function git(repository: Repository, args: string[], timeout?: number): Promise<string> {
-  return (await run('git', repository, args, timeout)).trim();
+  return (await run('git', repository, args, { timeout })).trim();
 }
 
 /** For output that is parted by NUL characters, and whose fields may begin with a blank. */
 export async function gitFields(repository: Repository, args: string[]): Promise<string[]> {
-  return (await run('git', repository, args)).split('\0').filter((field) => field !== '');
+  return (await run('git', repository, args, { maxBuffer: MAX_LIST })).split('\0').filter((field) => field !== '');
 }
 
 /** What a file holds in a commit, as it would lie on the disk. */
 export async function gitBytes(repository: Repository, args: string[]): Promise<Buffer> {
-  return Buffer.from(await run('git', repository, args, undefined, 'latin1'), 'latin1');
+  return Buffer.from(await run('git', repository, args, { encoding: 'latin1' }), 'latin1');
 }
 
 export async function gh(repository: Repository, args: string[], timeout?: number): Promise<string> {
-  return (await run('gh', repository, args, timeout)).trim();
+  return (await run('gh', repository, args, { timeout })).trim();
 }
 
 async function run(
   command: 'git' | 'gh',
   repository: Repository,
   args: string[],
-  timeout?: number,
-  encoding?: BufferEncoding,
+  { timeout, maxBuffer = MAX_BUFFER, encoding }: Pick<RunOptions, 'timeout' | 'maxBuffer' | 'encoding'>,
 ): Promise<string> {
   const { folder } = repository;
   const name = command === 'git' ? subcommandOf(args) : '';
   const env = command === 'gh' ? repository.env : await environmentFor(repository, name);
   const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
-  return (await runProcess(command, args, { cwd: folder, env, timeout: limit, maxBuffer: MAX_BUFFER, encoding }))
-    .stdout;
+  return (await runProcess(command, args, { cwd: folder, env, timeout: limit, maxBuffer, encoding })).stdout;
 }
 
 async function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {

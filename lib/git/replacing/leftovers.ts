@@ -4,6 +4,7 @@ import { rm } from '../../files/held-files.ts';
 import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from '../git-command.ts';
 import { withPathList } from '../repository/staging.ts';
 import type { FileVersions } from './differing-files.ts';
+import { otherSpellingIn } from './spellings.ts';
 
 /** What the command line has room for. */
 const BATCH = 500;
@@ -35,10 +36,19 @@ export async function findLeftovers(
     top,
     replaced.flatMap(([path], index) => (entries[index]?.isFile() ? [path] : [])),
   );
+  const isCurrent = (path: string) => files.get(path)?.here !== null;
+  const currentSpelling = otherSpellingIn(top.folder, [...files.keys()].filter(isCurrent));
+  const formerSpelling = otherSpellingIn(
+    top.folder,
+    [...files.keys()].filter((path) => !isCurrent(path)),
+  );
   for (const [index, [path, versions]] of replaced.entries()) {
     const now = hashes.get(path) ?? null;
     if (now === versions.here && (entries[index] === null) === (now === null)) continue;
-    const blobs = [versions.here, ...differences.map((files) => files.get(path)?.there ?? null)];
+    if (versions.here === null && currentSpelling(path)) continue;
+    const spellings = [path, formerSpelling(path) ?? path];
+    const there = differences.flatMap((files) => spellings.map((name) => files.get(name)?.there ?? null));
+    const blobs = [versions.here, ...there];
     const isOurs = now === null || blobs.includes(now) || versions.mode === LINK || (await isCutOff(top, path, blobs));
     if (isOurs) found.ours.push([path, versions]);
     else found.foreign.push(path);
