@@ -5,6 +5,7 @@ import { createGitBranch, gitBranches, switchGitBranch } from './branches.ts';
 import { commit } from './commits.ts';
 import { finishMerged } from './github.ts';
 import { readProjectMode, writeProjectMode } from './project-mode.ts';
+import { status } from './status.ts';
 
 const changes = ({ run }: TestRepository) => run('status', '--porcelain', '--branch');
 
@@ -184,6 +185,7 @@ test('a merge or rebase under way is kept from being forgotten', async () => {
   await here.run('commit', '-m', 'Merged');
   await here.run('-c', 'sequence.editor=sed -i.bak s/^pick/edit/', 'rebase', '-i', 'HEAD~1');
   expect(await switchGitBranch(here.repository, 'side', true)).toEqual(refusal('rebase'));
+  expect(await status(here.repository)).toMatchObject({ branch: 'main' });
   await here.project.lay({ 'b.json': 'mine' });
   expect(await commit(here.repository, 'Lost with the rebase')).toEqual(refusal('rebase'));
 });

@@ -8,7 +8,8 @@ import {
   withRemote,
 } from '../../e2e/harness/repository.ts';
 import { commit, revert } from './commits.ts';
-import { pull, push } from './exchange.ts';
+import { fetch, pull, push } from './exchange.ts';
+import { status } from './status.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
   const made = { 'platforms/platforms.json': '{}' };
@@ -95,6 +96,16 @@ test('a branch that was made from the remote’s main is pushed under its own na
   expect(await push(here.repository)).toEqual({ ok: true });
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## component/card...origin/component/card');
   expect(await here.run('log', '-1', '--format=%s', 'origin/main')).toBe('First');
+});
+
+test('a fork hears of new commits in the repository that it follows, also while its own remote is out of reach', async () => {
+  const here = await behindRemote({ 'a.json': '' }, { 'a.json': 'theirs' });
+  await here.run('remote', 'rename', 'origin', 'upstream');
+  await here.run('remote', 'add', 'origin', here.project.at('nowhere'));
+  await here.run('update-ref', 'refs/remotes/upstream/main', 'main');
+  expect(await status(here.repository)).toMatchObject({ upstream: 'upstream/main', behind: 0 });
+  expect(await fetch(here.repository)).toEqual({ ok: false, error: expect.stringContaining('nowhere') });
+  expect(await status(here.repository)).toMatchObject({ behind: 1 });
 });
 
 /** A colleague has put newer icons into a project that has them from another repository. */

@@ -17,6 +17,7 @@ import { replacedWhole } from './replacing/interrupted-change.ts';
 import { type CommittedText, pastSharedChanges, textsInTheWay } from './replacing/shared-changes.ts';
 import { changesFitOnto } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
+import { unfinishedRebase } from './repository/unfinished-work.ts';
 import { currentGitBranch, readWorkTree } from './repository/work-tree.ts';
 import { countUnshared } from './status.ts';
 
@@ -27,8 +28,17 @@ export function fetch(repository: Repository): Promise<GitAnswer> {
   return attempt(async () => {
     const remote = await mainRemote(repository);
     if (!remote) return refused(NO_REMOTE);
-    await git(repository, ['fetch', remote.name], NETWORK_TIMEOUT);
-    return { ok: true };
+    // The main branch of a fork follows the repository that it was made from.
+    const followed = await followedRemote(repository, await currentGitBranch(repository));
+    const fetched = await Promise.all(
+      [...new Set([remote.name, followed || remote.name])].map((name) =>
+        attempt(async () => {
+          await git(repository, ['fetch', name], NETWORK_TIMEOUT);
+          return { ok: true as const };
+        }),
+      ),
+    );
+    return fetched.find(({ ok }) => !ok) ?? { ok: true };
   });
 }
 
@@ -46,7 +56,8 @@ export function push(repository: Repository): Promise<GitAnswer> {
         if (!isUnsure || !(await followsAnother(repository, branch))) throw failure;
       }
     }
-    if (branch === '' || branch === 'HEAD') return refused('Cannot push without a current branch.');
+    if (branch === '' || branch === 'HEAD')
+      return refused(unfinishedRebase(repository) ?? (await branchNeeded(repository)));
     // The whole name, since a tag may have the short one too.
     await git(repository, ['push', '-u', remote.name, `refs/heads/${branch}`], NETWORK_TIMEOUT);
     return { ok: true };
@@ -77,13 +88,24 @@ export function pull(repository: Repository, findOvertaken: FindOvertaken = asyn
 /** Fetches the upstream of the current branch, or of the one that is named. */
 export async function fetchUpstream(repository: Repository, branch = ''): Promise<GitAnswer> {
   if ((await tipOf(repository, branch + UPSTREAM)) === '') return refused('This branch has no upstream to pull from.');
-  const remote = await git(repository, [
-    'for-each-ref',
-    '--format=%(upstream:remotename)',
-    `refs/heads/${branch || (await currentGitBranch(repository))}`,
-  ]);
+  const remote = await followedRemote(repository, branch || (await currentGitBranch(repository)));
   await git(repository, ['fetch', ...(remote ? [remote] : [])], NETWORK_TIMEOUT);
   return { ok: true };
+}
+
+async function branchNeeded(repository: Repository): Promise<string> {
+  const next =
+    (await tipOf(repository, 'HEAD')) === ''
+      ? 'Commit something first, then push.'
+      : 'Create a new branch for these commits first, then push.';
+  return `Cannot push without a current branch. ${next}`;
+}
+
+/** Empty for a branch that follows none. */
+async function followedRemote(repository: Repository, branch: string): Promise<string> {
+  return branch === ''
+    ? ''
+    : git(repository, ['for-each-ref', '--format=%(upstream:remotename)', `refs/heads/${branch}`]);
 }
 
 /** Git refuses where a file was changed on both sides, as while somebody goes on typing. What fits moves along. */

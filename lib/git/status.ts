@@ -4,6 +4,7 @@ import { git, otherwise, type Repository, tipOf } from './git-command.ts';
 import { waitingChanges } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { projectPrefix } from './repository/staging.ts';
+import { rebasedBranch } from './repository/unfinished-work.ts';
 import { currentGitBranch, readWorkTree, type WorkTree } from './repository/work-tree.ts';
 
 /** Asks nothing over the network, and starts few processes, since it runs every 30 seconds. */
@@ -26,7 +27,7 @@ export async function status(repository: Repository): Promise<GitStatus> {
   return {
     ...known,
     initialized: true,
-    branch,
+    branch: branch === 'HEAD' ? (rebasedBranch(repository) ?? branch) : branch,
     dirty: changes.length > 0,
     changedFiles: changes.map(({ path }) => path),
     defaultBranch: base,

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Repository } from '../git-command.ts';
 import { gitFolder } from './head-file.ts';
@@ -24,6 +24,14 @@ export function unfinishedWork(repository: Repository): string | null {
 /** Why nothing can be committed now, or null. A commit finishes all else, but belongs to no branch while one is rebased. */
 export function unfinishedRebase(repository: Repository): string | null {
   return workUnderWay(repository) === 'rebase' ? stillUnderWay('rebase') : null;
+}
+
+/** The branch that is being rebased, or null. Meanwhile git has a single commit open, as without a branch. */
+export function rebasedBranch({ folder }: Repository): string | null {
+  const own = gitFolder(folder);
+  const places = own === null ? [] : ['rebase-merge', 'rebase-apply'].map((name) => join(own, name, 'head-name'));
+  const noted = places.find((path) => existsSync(path));
+  return (noted && /^refs\/heads\/(.+)/.exec(readFileSync(noted, 'utf8'))?.[1]) ?? null;
 }
 
 function workUnderWay({ folder }: Repository): string | null {
