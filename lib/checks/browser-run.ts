@@ -1,22 +1,28 @@
 import { availableParallelism } from 'node:os';
 import { withBrowser } from './shared-browser.ts';
-import { type Loading, StoryPage, type StoryState } from './story-page.ts';
+import { type Loading, type Look, StoryPage, type StoryState } from './story-page.ts';
 
 /** Half of its time a page waits for fonts and transitions. */
 const MOST_PAGES = Math.min(12, Math.ceil(availableParallelism() * 1.5));
 /** So many looks take about as long as loading one more page to share them with. */
 const LOOKS_PER_PAGE = 3;
+/** Hundreds of stories take a minute. */
+const LONGEST_MS = 5 * 60_000;
+
+/** Looks at the story whose turn it is. */
+export type See = <Seen>(look: Look<Seen>) => Promise<Seen>;
 
 /** Looks at stories on several pages of a browser. Answers in the order of `subjects`. */
 export function visitStories<Seen>(
   subjects: readonly StoryState[],
   storybookAddress: string,
-  loading: Loading,
+  limits: Omit<Loading, 'end'>,
   standIn: string | null,
-  look: (page: StoryPage, subject: StoryState) => Promise<Seen>,
+  look: (see: See, subject: StoryState) => Promise<Seen>,
 ): Promise<Seen[]> {
   return withBrowser(standIn, ({ openPage, idlePages }) => {
     const { promise, resolve, reject } = Promise.withResolvers<Seen[]>();
+    const loading = { ...limits, end: Date.now() + LONGEST_MS };
     const seen: Seen[] = [];
     let next = 0;
     let done = 0;
@@ -24,18 +30,19 @@ export function visitStories<Seen>(
       while (next < subjects.length) {
         const index = next;
         next += 1;
-        seen[index] = await look(page, subjects[index] as StoryState);
+        const subject = subjects[index] as StoryState;
+        seen[index] = await look((what) => page.see(subject, loading, what), subject);
         done += 1;
       }
       // A page that comes too late for this run may meet those that the next one has loaded.
       if (idlePages.length < MOST_PAGES) idlePages.push(page);
-      else void page.leave();
+      else page.leave();
       if (done === subjects.length) resolve(seen);
     };
 
     const kept = idlePages.splice(0);
     const ready = kept.filter((page) => page.isReadyFor(storybookAddress));
-    for (const page of kept) if (!ready.includes(page)) void page.leave();
+    for (const page of kept) if (!ready.includes(page)) page.leave();
     for (const page of ready) work(page).catch(reject);
     let pages = ready.length;
     const load = async (isFirst: boolean) => {

@@ -31,8 +31,7 @@ export async function runQueryDom(
   // The browser takes 0 for no limit at all.
   const loading = { waitUntil, timeLimit: timeoutMs !== undefined && timeoutMs > 0 ? timeoutMs : TIME_LIMIT_MS };
   const subjects = stories.map((story) => ({ story, state }));
-  const entries = await visitStories(subjects, storybook.address, loading, standInBrowser, async (page, subject) => {
-    const { story } = subject;
+  const entries = await visitStories(subjects, storybook.address, loading, standInBrowser, async (see, { story }) => {
     const entry: StoryElements = {
       storyExport: story.name,
       storyId: story.id,
@@ -41,7 +40,7 @@ export async function runQueryDom(
       selectors: [],
     };
     try {
-      const found = await page.see(subject, loading, (shown) => readElements(shown, selectors));
+      const found = await see((shown) => readElements(shown, selectors));
       return { ...entry, ...found };
     } catch (error) {
       return { ...entry, warning: firstLine(error) };

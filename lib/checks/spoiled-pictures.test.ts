@@ -111,3 +111,36 @@ test('a web font that only its second address has is no missing one', async () =
   const { stories } = await runVisualTest({ componentName: 'save-button', updateBaseline: true }, place);
   expect(stories).toMatchObject([{ baselineUpdated: true }]);
 });
+
+test('a page that is reloaded while its picture is taken, even twice, costs neither the answer nor its truth', async () => {
+  // Somewhere among these moments the browser takes the picture.
+  const moments = [180, 200, 220, 240, 260];
+  const page = (id: string, colour: string) => `<div id="storybook-root">${box(colour)}</div><script>
+    new WebSocket('ws://' + location.host + '/news?${id}').onmessage = ({ data }) => {
+      if (data.includes('full-reload')) location.reload();
+    };
+  </script>`;
+  const names = moments.map((moment) => `save--${moment}`);
+  const { place, server, stories } = await storybookWith(
+    Object.fromEntries(names.map((id) => [id, { name: id, page: page(id, '#f00') }])),
+  );
+  const reloads = new Map<string, number>();
+  server.onSocket('/news', (socket, { url }) => {
+    const id = url?.split('?')[1] ?? '';
+    const count = (reloads.get(id) ?? 0) + 1;
+    reloads.set(id, count);
+    socket.send('{"type":"connected"}');
+    if (count > 2) return;
+    setTimeout(
+      () => {
+        if (count === 2) stories[id] = { name: id, page: page(id, '#00f') };
+        socket.send('{"type":"full-reload"}');
+      },
+      Number(id.slice(6)),
+    );
+  });
+  const { stories: seen } = await runVisualTest({ componentName: 'save-button' }, place);
+  expect(seen.map(({ screenshot, warning }) => warning ?? readPicture(screenshot).colour)).toEqual(
+    moments.map(() => '0 0 255'),
+  );
+});

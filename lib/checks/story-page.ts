@@ -24,6 +24,10 @@ const REACTION_MS = 80;
 const ELSEWHERE_MS = 5000;
 /** For a story's script to read what it has asked for. */
 const UNREAD_MS = 1000;
+/** For all that has a limit of its own between loading the page and leaving it. */
+const STEPS_MS = 60_000;
+/** A changed file may reload the page several times, as one package after another is met. */
+const MOST_TRIES = 5;
 /** Storybook's accessibility addon would check every story as it is shown. */
 const WITHOUT_CHECKS = '&globals=a11y.manual:!true';
 /** What Vite sends to its pages, beside signs of life. */
@@ -38,6 +42,8 @@ export interface Loading {
   waitUntil: LoadCondition;
   /** In milliseconds. */
   timeLimit: number;
+  /** When all of the check has to be over, as `Date.now()` tells it. */
+  end: number;
 }
 
 /** What a page shows of a story. */
@@ -49,6 +55,8 @@ export interface ShownStory {
   /** Web fonts that the page does without, since they came too late, are still on their way, or couldn't be had. */
   lateFonts: readonly string[];
 }
+
+export type Look<Seen> = (shown: ShownStory) => Promise<Seen>;
 
 /**
  * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take
@@ -88,35 +96,25 @@ export class StoryPage {
     );
   }
 
-  /** Shows a story afresh, puts it into a state for as long as `look` takes, and answers what that does. */
-  async see<Seen>(
-    { story, state }: StoryState,
-    loading: Loading,
-    look: (shown: ShownStory) => Promise<Seen>,
-  ): Promise<Seen> {
+  /**
+   * Shows a story afresh, puts it into a state for as long as `look` takes, and answers what that does. What was seen
+   * while the page was told of a change counts for nothing: it may have been the story as it was before, or half of it.
+   */
+  async see<Seen>(subject: StoryState, loading: Loading, look: Look<Seen>): Promise<Seen> {
     this.#isInUse = true;
     try {
-      for (let isSecondTry = false; ; isSecondTry = true) {
+      for (let triesLeft = MOST_TRIES - 1; ; triesLeft -= 1) {
         try {
-          const page = await this.#open(story, loading);
-          const failure = await this.#settle(page, story, loading);
-          const root = page.locator(STORY_ROOT);
-          const release = failure === null ? await interact(page, root, state) : null;
-          try {
-            const lateFonts = await this.#fontsDoneWithout(page);
-            this.#lacksFonts = lateFonts.length > 0;
-            const seen = await look({ page, root, failure, lateFonts });
-            // It may have been the story as it was before.
-            if (!this.#isOutdated || isSecondTry) return seen;
-          } finally {
-            await release?.().catch(() => {});
-          }
+          const seen = await this.#inTime(loading, this.#look(subject, loading, look));
+          if (!this.#isOutdated) return seen;
+          if (triesLeft === 0) throw new Error("The library's files went on changing meanwhile. Try again.");
         } catch (error) {
-          // The browser goes on trying to load what failed, which would come in the way of the next story.
-          await this.leave();
           // Vite reloads the page when it meets a new package, most of all in a Storybook's first minute.
-          if (isSecondTry || !/context was destroyed|interrupted by another navigation/.test(failureText(error)))
-            throw error;
+          const isReloaded =
+            this.#isOutdated || /context was destroyed|interrupted by another navigation/.test(failureText(error));
+          // The browser goes on trying to load what failed, which would come in the way of the next story.
+          this.leave();
+          if (!isReloaded || triesLeft === 0) throw error;
         }
       }
     } finally {
@@ -124,9 +122,37 @@ export class StoryPage {
     }
   }
 
+  async #look<Seen>({ story, state }: StoryState, loading: Loading, look: Look<Seen>): Promise<Seen> {
+    const page = await this.#open(story, loading);
+    const failure = await this.#settle(page, story, loading);
+    const root = page.locator(STORY_ROOT);
+    const release = failure === null ? await interact(page, root, state) : null;
+    try {
+      const lateFonts = await this.#fontsDoneWithout(page);
+      this.#lacksFonts = lateFonts.length > 0;
+      return await look({ page, root, failure, lateFonts });
+    } finally {
+      await release?.().catch(() => {});
+    }
+  }
+
+  /** A page that a script keeps busy answers no question, and the browser sets no limit to most of them. */
+  async #inTime<Seen>({ timeLimit, end }: Loading, looking: Promise<Seen>): Promise<Seen> {
+    const limit = Math.min(2 * timeLimit + STEPS_MS, end - Date.now());
+    const isDone = new AbortController();
+    const timeIsUp = sleep(limit, undefined, { signal: isDone.signal }).then(() => {
+      throw new Error(`No answer in ${Math.round(limit / 1000)} seconds. A script of the story may never end.`);
+    });
+    try {
+      return await Promise.race([looking, timeIsUp]);
+    } finally {
+      isDone.abort();
+    }
+  }
+
   /** By its address, on a page of its own. */
   async load({ id }: Story, { waitUntil, timeLimit }: Loading): Promise<Page> {
-    await this.leave();
+    this.leave();
     const page = await this.#openPage();
     this.#page = page;
     this.#follow(page);
@@ -150,7 +176,7 @@ export class StoryPage {
     return page;
   }
 
-  async leave(): Promise<void> {
+  leave(): void {
     const page = this.#page;
     this.#page = null;
     this.#hearsOfChanges = false;
@@ -159,7 +185,8 @@ export class StoryPage {
     this.#lateFonts = [];
     this.#missing = [];
     this.#slowestFont = 0;
-    await page?.close().catch(() => {});
+    // Nobody waits for it: a page that is reloaded while its picture is taken may never close.
+    page?.close().catch(() => {});
   }
 
   #follow(page: Page): void {
@@ -199,7 +226,7 @@ export class StoryPage {
     if (page !== this.#page) return;
     if (this.#isInUse) this.#isOutdated = true;
     // Else it would load the new files for nobody.
-    else void this.leave();
+    else this.leave();
   }
 
   async #open(story: Story, loading: Loading): Promise<Page> {

@@ -3,9 +3,9 @@ import type { Locator, Page } from 'playwright-core';
 import type { InteractionState, StoryCapture, VisualTestResult } from '../../common/checks/visual-tests.ts';
 import type { VisualTestRequest } from '../../common/contract/visual-tests.ts';
 import { Baselines } from './baselines.ts';
-import { visitStories } from './browser-run.ts';
+import { type See, visitStories } from './browser-run.ts';
 import { type Area, MARGIN, noteMargin, withMargin } from './margins.ts';
-import { firstLine, type ShownStory, type StoryPage, type StoryState } from './story-page.ts';
+import { firstLine, type ShownStory, type StoryState } from './story-page.ts';
 import { scrollPosition } from './storybook-preview.ts';
 import { findStories, type RunningStorybook } from './storybook-stories.ts';
 
@@ -29,12 +29,12 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
   const stories = await findStories(storybook, componentName, storyExports);
   const baselines = updateBaseline || compareToBaseline ? new Baselines(baselinesDir, componentName, stories) : null;
 
-  const capture = async (page: StoryPage, subject: StoryState): Promise<StoryCapture> => {
-    const { story, state } = subject;
+  const capture = async (see: See, { story, state }: StoryState): Promise<StoryCapture> => {
     const entry = { storyExport: story.name, storyId: story.id, state };
-    const seen = await page
-      .see(subject, LOADING, async (shown) => ({ ...shown, picture: await photograph(shown) }))
-      .catch((error) => ({ picture: null, failure: firstLine(error) }));
+    const seen = await see(async (shown) => ({ ...shown, picture: await photograph(shown) })).catch((error) => ({
+      picture: null,
+      failure: firstLine(error),
+    }));
     if (seen.picture === null) return { ...entry, screenshot: '', warning: seen.failure as string };
     const { picture, failure, lateFonts } = seen;
     const screenshot = picture.toString('base64');
