@@ -308,14 +308,18 @@ test.each<[string, string[], boolean | undefined]>([
   ['packages of one component each that nothing can name together', ['Button.tsx'], true],
   ['a library among others', ['Button.tsx', 'Card.tsx', 'Tag.tsx'], undefined],
 ])('tells %s', async (_, files, isOneOfMany) => {
+  // So many that the disk's own order is hardly ever that of their names.
+  const equals = ['d', 'b', 'e', 'a', 'c'].map((name) => `packages/react-${name}`);
   const project = await freshProject({
     'package.json': {},
-    ...packages('packages/react-one', 'packages/react-two'),
-    ...laid(...['one', 'two'].flatMap((name) => files.map((file) => `packages/react-${name}/src/${file}`))),
+    ...packages(...equals),
+    ...laid(...equals.flatMap((folder) => files.map((file) => `${folder}/src/${file}`))),
     'stories/Button.stories.tsx': '',
   });
   const { library } = await findLibrary(project.root, 'react');
-  expect(library).toMatchObject({ componentsFolder: 'packages/react-one/src', others: [{}] });
+  expect([library, ...(library?.others ?? [])].map((one) => one?.componentsFolder)).toEqual(
+    equals.toSorted().map((folder) => `${folder}/src`),
+  );
   expect(library?.isOneOfMany).toBe(isOneOfMany);
 });
 

@@ -15,19 +15,23 @@ const PASSED_OVER = new Set(
 /** Someone may open a folder that holds half a disk. */
 const MAX_FOLDERS = 20_000;
 
+/** In the order of their names, so that of two equal libraries the same one is found each time. */
 export async function readFolders(projectRoot: string): Promise<ProjectFolders> {
   const folders = new Map<string, ComponentEntry[]>();
   let open = ['.'];
   while (open.length > 0 && folders.size < MAX_FOLDERS) {
-    const read = open.map(async (folder) => {
+    const read = open.map(async (folder): Promise<[string, ComponentEntry[]]> => {
       const entries = await readdir(join(projectRoot, folder), { withFileTypes: true }).catch(() => []);
       const within = entries.map((entry) => ({ name: entry.name, isDirectory: entry.isDirectory(), files: [] }));
-      folders.set(folder, within);
-      return within.flatMap(({ name, isDirectory }) =>
-        isDirectory && !name.startsWith('.') && !PASSED_OVER.has(name) ? posix.join(folder, name) : [],
-      );
+      return [folder, within.sort((one, other) => one.name.localeCompare(other.name, 'en'))];
     });
-    open = (await Promise.all(read)).flat();
+    const level = await Promise.all(read);
+    for (const [folder, entries] of level) folders.set(folder, entries);
+    open = level.flatMap(([folder, entries]) =>
+      entries.flatMap(({ name, isDirectory }) =>
+        isDirectory && !name.startsWith('.') && !PASSED_OVER.has(name) ? posix.join(folder, name) : [],
+      ),
+    );
   }
   const namesIn = (folder: string) => folders.get(folder)?.map(({ name }) => name) ?? [];
   const below = (folder: string, name: string, depth = 1): string[] => {
