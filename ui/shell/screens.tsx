@@ -28,4 +28,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
     <AppStatusBar actions={<BetaHelpControls />}>{isDesktopShell() && <StorybookStatusBar />}</AppStatusBar>
   </>,
 );
-void readAhead().then(async () => (await import('../agent/run.ts')).prepareAgent());
+void readAhead();

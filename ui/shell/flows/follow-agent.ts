@@ -1,4 +1,5 @@
-import { agentRun, followRuns } from '../../agent/run.ts';
+import { agentRun, followRuns, prepareAgent } from '../../agent/run.ts';
+import { readAhead } from '../../store/lazily.tsx';
 import { endRecord } from '../../work-orders/work-orders.ts';
 import { commitRun } from './auto-commit.ts';
 import { type OrderOfRun, orderOfRun } from './order-of-run.ts';
@@ -13,6 +14,8 @@ export function followAgent(): () => void {
     return recorderFor(order);
   };
   followRuns({ recorder, onAgentComplete: commitRun });
+  // It asks outside services, which nobody has agreed to before the studio is open.
+  void readAhead().then(prepareAgent);
   const ends = [
     followWrittenArtifact(() => order),
     agentRun.subscribe(() => {
