@@ -35,6 +35,15 @@ test.each(['snap/bin/chromium', 'chromium-browser'])('%s gets a profile where a 
   await expect(start).rejects.toThrow(`can't write to ${profile}. It is a snap`);
 });
 
+test('a snap that refuses its user because of where the home lies is no strange program', async () => {
+  const browser = join(home, 'snap/bin/chromium');
+  writeFileSync(join(home, 'snap', 'snap'), '#!/bin/sh\necho "Sorry, home directories outside of /home" >&2; exit 1\n');
+  vi.stubEnv('CORVALEN_BROWSER', browser);
+  vi.stubEnv('HOME', '/srv/ada');
+  const start = startBrowser({ profileFolder: join(home, 'profile'), blankPage: '', hostRules: '', headless: true });
+  await expect(start).rejects.toThrow(`${browser} serves nobody whose home lies outside of /home. It is a snap`);
+});
+
 test('any other browser is taken before a snap', () => {
   const chrome = join(home, 'google-chrome');
   vi.stubEnv('CORVALEN_BROWSER', '');

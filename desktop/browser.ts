@@ -1,6 +1,7 @@
 import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
@@ -235,9 +236,13 @@ function expectPages(context: BrowserContext) {
 
 async function explain(error: Error, path: string): Promise<string> {
   if (/Missing X server|cannot open display|ozone_platform/i.test(error.message)) return NO_DISPLAY;
-  if (!(await isBrowser(path))) return notABrowser(path);
+  const isSnap = snapOf(path) !== null;
+  if (!(await isBrowser(path))) {
+    const isHomeElsewhere = isSnap && !homedir().startsWith('/home/');
+    return isHomeElsewhere ? `${path} serves nobody whose home lies outside of /home. ${NO_SNAP}` : notABrowser(path);
+  }
   const [reason, nextStep] = whatHappened(error);
-  return `${path} ${reason}. ${snapOf(path) ? NO_SNAP : nextStep}`;
+  return `${path} ${reason}. ${isSnap ? NO_SNAP : nextStep}`;
 }
 
 function whatHappened(error: Error): [reason: string, nextStep: string] {

@@ -1,7 +1,7 @@
 // Runs on whatever Node the machine has: the packages bring the Node that everything else runs on.
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -33,10 +33,24 @@ async function installPackages() {
     console.error('On Windows on ARM, Corvalen needs the x64 build of Node.js. Install it, and start again.');
     process.exit(1);
   }
+  requireWritable();
   console.log(`${installed ? 'Updating' : 'Installing'} packages (once, about a minute) …`);
   if (!installed) await installWithMachinesNode();
   await installWithOwnNode();
   writeFileSync(stamp, whole);
+}
+
+/** On a disk that can only be read, npm itself speaks of a missing file. */
+function requireWritable() {
+  const trial = `${stamp}.trial`;
+  try {
+    mkdirSync(packages, { recursive: true });
+    writeFileSync(trial, '');
+    rmSync(trial);
+  } catch {
+    console.error(`The packages could not be installed. ${notWritable(root)}`);
+    process.exit(1);
+  }
 }
 
 /** Brings the Node that the rest is left to. */
@@ -96,9 +110,13 @@ function nextStep(complaints) {
   }
   if (/\b(EACCES|EPERM|EROFS)\b/.test(complaints)) {
     const [, place = root] = /^npm \S+ path (.+)$/m.exec(complaints) ?? [];
-    return `${place} can't be written. Change its rights, or move Corvalen to a folder of your own, and try again.`;
+    return notWritable(place);
   }
   return 'Check the network and try again.';
+}
+
+function notWritable(place) {
+  return `${place} can't be written. Change its rights, or move Corvalen to a folder of your own, and try again.`;
 }
 
 /** Goes on with a script of this folder under the application's own Node, and ends with it. */

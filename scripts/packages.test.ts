@@ -26,7 +26,7 @@ test('the packages count as installed once their own Node.js has added what the 
   mkdirSync(programs, { recursive: true });
   writeFileSync(join(programs, 'node'), '#!/bin/sh\necho "$@" >> ran; test ! -e broken\n', { mode: 0o755 });
   writeFileSync(broken, '');
-  const npm = 'echo "$@" >> ran; cp -r packages node_modules';
+  const npm = 'echo "$@" >> ran; rm -r node_modules; cp -r packages node_modules';
   await expect(start(npm)).rejects.toMatchObject({ code: 1 });
   rmSync(broken);
   for (let starts = 0; starts < 2; starts += 1) await start(npm);
@@ -43,4 +43,12 @@ test.each([
 ])('%s: %s', async (complaint, nextStep) => {
   const failure = start(`echo '${complaint}' >&2; exit 1`);
   await expect(failure).rejects.toMatchObject({ stderr: expect.stringContaining(nextStep) });
+});
+
+test('names a folder that takes no packages before npm is started', async () => {
+  writeFileSync(join(folder, 'node_modules'), '');
+  await expect(start('echo started')).rejects.toMatchObject({
+    stdout: '',
+    stderr: expect.stringContaining(`${folder} can't be written`),
+  });
 });
