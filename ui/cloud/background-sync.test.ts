@@ -3,7 +3,7 @@ import type { RealtimeEvent } from '../../common/sync/realtime.ts';
 import { agentRun } from '../agent/run.ts';
 import { branches } from '../branches/branches.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
-import { keptCopies, replacedFiles } from '../workspace/library-files.ts';
+import { exchanges, keptCopies, replacedFiles } from '../workspace/library-files.ts';
 import { notice } from '../workspace/notice.ts';
 import { project } from '../workspace/project.ts';
 import { settings } from '../workspace/settings.ts';
@@ -130,8 +130,12 @@ test('a failure keeps the last summary, and the screens hear of what was written
   follow();
   await answered();
   const { version } = replacedFiles.get();
+  const { count } = exchanges.get();
+  await sync();
+  expect(exchanges.get().count).toBe(count);
   answers.syncComponents = () => ({ ...NO_COMPONENTS, pushed: [{ name: 'Button', version: 2 }] });
   const { components } = (await sync()) ?? {};
+  expect(exchanges.get().count).toBe(count + 1);
   expect(replacedFiles.get().version).toBe(version);
   answers.syncTokens = () => {
     throw Object.assign(new Error('No connection.'), { code: 'unreachable' });
@@ -142,7 +146,7 @@ test('a failure keeps the last summary, and the screens hear of what was written
     obstacle: 'unreachable',
     lastSummary: { components },
   });
-  expect(calls.filter((name) => name === 'syncComponents')).toHaveLength(2);
+  expect(calls.filter((name) => name === 'syncComponents')).toHaveLength(3);
   expect(replacedFiles.get().version).toBe(version);
 
   answers.syncTokens = () => NO_TOKENS;

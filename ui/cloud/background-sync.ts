@@ -10,7 +10,7 @@ import { cloudFailureText } from '../bridge/cloud-failure.ts';
 import { isWindowMinimized, onRealtimeEvent, startRealtime, stopRealtime } from '../bridge/realtime.ts';
 import { claimFiles, resumeSync, syncComponents, syncTokens } from '../bridge/sync.ts';
 import { createStore } from '../store/store.ts';
-import { noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
+import { exchanges, noteCopies, replacedFiles, tellReplacedFiles } from '../workspace/library-files.ts';
 import { showNotice } from '../workspace/notice.ts';
 import { project } from '../workspace/project.ts';
 import { isSignedIn, settings } from '../workspace/settings.ts';
@@ -121,6 +121,7 @@ async function runPass(options: PassOptions): Promise<SyncSummary | null> {
     reportConflicts(summary.components.conflicts);
     const wasHeldUp = backgroundSync.get().error !== null;
     backgroundSync.set({ error: null, obstacle: null, lastSummary: summary, lastSyncedAt: Date.now() });
+    if (hasExchanged(summary)) exchanges.set({ count: exchanges.get().count + 1 });
     if (wasHeldUp || (isHeldBack(summary) && takesChanges())) void loadAnew();
     if (wasHeldUp && backgroundSync.get().realtimeStatus === 'off') void connect();
     return summary;
@@ -132,6 +133,9 @@ async function runPass(options: PassOptions): Promise<SyncSummary | null> {
     return null;
   }
 }
+
+const hasExchanged = ({ tokens, components }: SyncSummary): boolean =>
+  tokens.pushed + tokens.pulled + tokens.texts.length + components.pushed.length + components.pulled.length > 0;
 
 /** As far as is known: a teammate may have protected or merged the branch meanwhile. */
 function takesChanges(): boolean {

@@ -51,6 +51,12 @@ export interface ComponentMatrixProps {
   isBusy?: boolean;
 }
 
+interface Approving {
+  rendering: PlatformRendering;
+  /** As it was when the dialog was opened: what is approved is what the designer has read there. */
+  platform: PlatformComponentListing | undefined;
+}
+
 /** Each component's standing on each platform. */
 export function ComponentMatrix({
   platformIds,
@@ -58,10 +64,11 @@ export function ComponentMatrix({
   isBusy = false,
   ...actions
 }: ComponentMatrixProps) {
-  const { listings, isLoading, failure, load } = useMatrixData();
+  const { listings, failure, load } = useMatrixData(isBusy);
   const [recording, setRecording] = useState<PlatformRendering | null>(null);
-  const [approving, setApproving] = useState<PlatformRendering | null>(null);
+  const [approving, setApproving] = useState<Approving | null>(null);
   const { error: refusal, attempt } = useAttempt();
+  const refreshing = useAttempt();
 
   const record = async (rendering: PlatformRendering) => {
     setRecording(rendering);
@@ -81,9 +88,9 @@ export function ComponentMatrix({
           variant="secondary"
           size="small"
           leadingIcon={<Icon icon={RefreshCw} />}
-          loading={isLoading && listings !== null}
+          loading={refreshing.isBusy}
           disabled={isBusy}
-          onClick={load}
+          onClick={() => refreshing.attempt(load)}
         >
           Refresh
         </Button>
@@ -93,15 +100,18 @@ export function ComponentMatrix({
           {refusal}
         </Alert>
       )}
-      {failure !== null ? (
+      {failure !== null && (
         <Alert variant="error" inverted>
           Error: {failure}
         </Alert>
-      ) : listings === null ? (
-        <p className="component-matrix__loading" role="status">
-          <Spinner size="small" announce={false} />
-          Loading component data...
-        </p>
+      )}
+      {listings === null ? (
+        failure === null && (
+          <p className="component-matrix__loading" role="status">
+            <Spinner size="small" announce={false} />
+            Loading component data...
+          </p>
+        )
       ) : (
         <MatrixTable
           {...actions}
@@ -111,16 +121,16 @@ export function ComponentMatrix({
           isBusy={isBusy || recording !== null}
           recording={recording}
           onRecord={record}
-          onApprove={setApproving}
+          onApprove={(rendering) => setApproving({ rendering, platform: listings[rendering.platformId] })}
         />
       )}
-      {approving && listings && (
+      {approving && (
         <ApprovalDialog
-          {...approving}
-          platform={listings[approving.platformId]}
+          componentName={approving.rendering.componentName}
+          platform={approving.platform}
           onClose={() => setApproving(null)}
           onApprove={async (deviations) => {
-            await actions.onApproveDeviations(approving, deviations);
+            await actions.onApproveDeviations(approving.rendering, deviations);
             await load();
           }}
         />

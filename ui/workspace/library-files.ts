@@ -7,6 +7,9 @@ export function refreshLibrary(): void {
   libraryFiles.set({ version: libraryFiles.get().version + 1 });
 }
 
+/** The number rises with each sync that has sent or received something. What was sent, an editor or git may have changed. */
+export const exchanges = createStore({ count: 0 });
+
 /** The number rises whenever the project's files were replaced under the studio, as git does on another branch. */
 export const replacedFiles = createStore({ version: 0 });
 

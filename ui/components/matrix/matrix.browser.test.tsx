@@ -5,6 +5,7 @@ import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
 import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.ts';
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
+import { exchanges, refreshLibrary } from '../../workspace/library-files.ts';
 import { ComponentMatrix, type ComponentMatrixProps } from '../component-matrix.tsx';
 
 type Standing = [initialized: boolean, awaitingSetup: boolean];
@@ -163,9 +164,45 @@ test('what a platform can’t do waits for the designer, who sees it first', asy
   const dialog = page.getByRole('dialog');
   await expect.element(dialog.getByText('No slots in a select')).toBeVisible();
   await expect.element(dialog.getByText('No portals')).not.toBeInTheDocument();
+  // A colleague's studio has found something else meanwhile, which nobody has read here.
+  const other = { ...platforms.svelte, componentStatus: { Button: { ...summary, deviations: [] } } };
+  answer = () => ({ platforms: { react: other, svelte: other } });
+  refreshLibrary();
+  await expect.poll(() => cells().join()).not.toContain('Approve');
   await userEvent.click(dialog.getByRole('button', { name: 'Approve' }));
   await expect.element(dialog).not.toBeInTheDocument();
   expect(onApproveDeviations.mock.calls).toEqual([[{ componentName: 'Button', platformId: 'svelte' }, [deviation]]]);
+});
+
+test('the table follows what is written, sent and received, and what was changed outside of the window', async () => {
+  const waiting: ((status: ConformanceStatus) => void)[] = [];
+  answer = () =>
+    new Promise((resolve) => {
+      waiting.push((status) => resolve({ platforms: { react: listing('React', READY, { Button: status }) } }));
+    });
+  show();
+  const answerWith = async (status: ConformanceStatus) => {
+    await expect.poll(() => waiting).toHaveLength(1);
+    waiting.shift()?.(status);
+  };
+  await answerWith('synced');
+  await expect.poll(cells).toEqual([['Button', 'Synceda, b +1']]);
+  refreshLibrary();
+  await expect.poll(() => waiting).toHaveLength(1);
+  // What comes while it is read is read afterwards, once.
+  exchanges.set({ count: exchanges.get().count + 1 });
+  window.dispatchEvent(new Event('focus'));
+  await answerWith('synced');
+  await answerWith('stale');
+  await expect.poll(cells).toEqual([['Button', 'Stalea, b +1Resolve']]);
+  expect(waiting).toEqual([]);
+
+  answer = () => {
+    throw new Error('Git is at work.');
+  };
+  window.dispatchEvent(new Event('focus'));
+  await expect.element(page.getByText('Error: Git is at work.')).toBeVisible();
+  expect(cells()).toEqual([['Button', 'Stalea, b +1Resolve']]);
 });
 
 test('a matrix that can’t be read can be tried again', async () => {

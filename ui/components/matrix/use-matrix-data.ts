@@ -1,23 +1,30 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { failureText } from '../../../common/text/failure-text.ts';
 import { listAllPlatformComponents } from '../../bridge/components.ts';
-import { useAttempt } from '../../store/attempt.ts';
+import { useReadAgain } from '../../store/read-again.ts';
+import { useStore } from '../../store/store.ts';
+import { exchanges, libraryFiles } from '../../workspace/library-files.ts';
 import type { PlatformListings } from './matrix-rows.ts';
 
-/** The components of every platform. While they are read again, the last answer stays. */
-export function useMatrixData() {
+/**
+ * The components of every platform, read again whenever somebody may have changed them. Until there is another answer, and
+ * when there is none, the last one stays. `work` is what may change them without saying so.
+ */
+export function useMatrixData(work: unknown) {
   const [listings, setListings] = useState<PlatformListings | null>(null);
-  const { error: failure, isBusy: isLoading, attempt } = useAttempt();
-  const load = useCallback(
-    () =>
-      attempt(async (signal) => {
-        const { platforms } = await listAllPlatformComponents();
-        if (!signal.aborted) setListings(platforms);
-      }),
-    [attempt],
-  );
-
-  useEffect(() => {
-    void load();
-  }, [load]);
-  return { listings, isLoading, failure, load };
+  const [failure, setFailure] = useState<string | null>(null);
+  const read = async () => {
+    try {
+      const { platforms } = await listAllPlatformComponents();
+      setListings(platforms);
+      setFailure(null);
+    } catch (error) {
+      setFailure(failureText(error));
+    }
+  };
+  const written = useStore(libraryFiles, (now) => now.version);
+  const exchanged = useStore(exchanges, (now) => now.count);
+  const load = useReadAgain(read, written, exchanged, work);
+  useEffect(() => void load(), [load]);
+  return { listings, failure, load };
 }
