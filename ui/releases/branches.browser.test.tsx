@@ -1,5 +1,5 @@
 import '../shell/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { BranchRecord } from '../../common/sync/branches.ts';
 import type { ChangeRequest } from '../../common/sync/change-requests.ts';
@@ -141,6 +141,32 @@ test('a copy that a teammate adds while the page is open is not in review any mo
   branches.set({ all: [MAIN, copy('draft', { status: 'merged' })] });
   await text(/^Nothing is waiting for review/).toBeVisible();
 });
+
+test.each(['approved', 'changes_requested', 'merged'] as const)(
+  'shared work is said to wait in step 2 until it is %s',
+  async (status) => {
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const request: ChangeRequest = { ...REQUEST, source: 'draft' };
+    let requests: ChangeRequest[] = [];
+    show([MAIN, copy('draft')], 'draft', {
+      listChangeRequests: () => ({ changeRequests: requests }),
+      createChangeRequest() {
+        requests = [request];
+        return { ok: true, changeRequest: request, unflushed: [] };
+      },
+    });
+    await button('Share for review').click();
+    await button('Share').click();
+    const waiting = page.getByText(/is now waiting in step 2 for your teammates\.$/);
+    await expect.element(waiting).toBeVisible();
+    window.dispatchEvent(new Event('focus'));
+    await expect.element(waiting).toBeVisible();
+    requests = [{ ...request, status }];
+    vi.advanceTimersByTime(60_000);
+    await expect.element(waiting).not.toBeInTheDocument();
+  },
+);
 
 test('what conflicts is added from its own copy only', async () => {
   const pushRebasedComponent = vi.fn();

@@ -1,21 +1,26 @@
 import './releases-page.css';
 import { useEffect, useRef } from 'react';
 import { branches, recordOf } from '../branches/branches.ts';
+import { isWindowMinimized } from '../bridge/realtime.ts';
 import { backgroundSync } from '../cloud/background-sync.ts';
 import { cloudSync, showConflicts } from '../cloud/cloud-sync.ts';
 import { useStore } from '../store/store.ts';
+import { exchanges } from '../workspace/library-files.ts';
 import { AtAGlance } from './glance/at-a-glance.tsx';
 import { PageHeader } from './header/page-header.tsx';
 import { loadPreviewSite } from './header/preview-site.ts';
 import { SignInFirst } from './header/sign-in-again.tsx';
 import { NotInCloud } from './not-in-cloud.tsx';
-import { loadReleases } from './published/published-releases.ts';
+import { loadReleases, loadUnpublished } from './published/published-releases.ts';
 import { PublishedStage, type PublishedStageProps } from './published/published-stage.tsx';
 import { loadChangeRequests, reloadBranches } from './review/change-requests.ts';
 import { ReviewStage } from './review/review-stage.tsx';
 import { WorkStage } from './work/work-stage.tsx';
 
 export type { SyncOutcome } from './published/left-out.ts';
+
+/** The cloud doesn't tell of reviews by itself. */
+const REVIEWS_MS = 60_000;
 
 export interface ReleasesPageProps extends PublishedStageProps {
   projectName: string | null;
@@ -51,7 +56,8 @@ export function ReleasesPage({ projectName, ...stage }: ReleasesPageProps) {
 
 /**
  * What teammates have shared, reviewed, added or published meanwhile: asked for when the window is looked at again, when
- * the open branch was added or closed, and once nothing keeps the cloud out any more.
+ * the open branch was added or closed, and once nothing keeps the cloud out any more. What the next version would bring
+ * changes with each sync that moves something.
  */
 function useNews(): void {
   const isHeldUp = useStore(backgroundSync, (now) => now.error !== null);
@@ -65,11 +71,20 @@ function useNews(): void {
     if (before.isHeldUp && !isHeldUp) void loadPreviewSite();
   }, [isHeldUp, status]);
   useEffect(() => {
+    const isReachable = () => backgroundSync.get().error === null;
     const askAgain = () => {
-      if (backgroundSync.get().error === null) void Promise.all([reloadBranches(), loadReleases()]);
+      if (isReachable()) void Promise.all([reloadBranches(), loadReleases()]);
     };
+    const timer = setInterval(async () => {
+      if (isReachable() && !(await isWindowMinimized().catch(() => false))) await loadChangeRequests();
+    }, REVIEWS_MS);
+    const stop = exchanges.subscribe(() => void loadUnpublished());
     window.addEventListener('focus', askAgain);
-    return () => window.removeEventListener('focus', askAgain);
+    return () => {
+      clearInterval(timer);
+      stop();
+      window.removeEventListener('focus', askAgain);
+    };
   }, []);
 }
 

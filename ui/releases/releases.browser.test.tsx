@@ -8,6 +8,7 @@ import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
 import { backgroundSync } from '../cloud/background-sync.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
+import { exchanges } from '../workspace/library-files.ts';
 import { platforms } from '../workspace/platforms.ts';
 import { NOTHING_PUBLISHED, published } from './published/published-releases.ts';
 import { ReleasesPage } from './releases-page.tsx';
@@ -105,6 +106,16 @@ test('“Check now” also finds what a teammate has published', async () => {
   answers.cutRelease?.({ version: '1.0.0' } as never);
   await button('Check now').click();
   await expect.element(page.getByText('Nothing has changed since 1.0.0.')).toBeVisible();
+});
+
+test('what the next version would bring follows the syncs that move something', async () => {
+  answers.cutRelease?.({ version: '1.1.0' } as never);
+  show();
+  await expect.element(page.getByText('Nothing has changed since 1.1.0.')).toBeVisible();
+  const diff = { components: [{ name: 'Card', kind: 'changed', from: 1, to: 2 }], tokens: [] };
+  answers.getReleaseSuggestion = () => ({ previousVersion: '1.1.0', diff });
+  exchanges.set({ count: exchanges.get().count + 1 });
+  await expect.element(page.getByText('Unpublished since 1.1.0 — components: 1 changed')).toBeVisible();
 });
 
 test('everybody reads which brand is published, and whether anybody can install it', async () => {

@@ -7,7 +7,7 @@ export function refreshLibrary(): void {
   libraryFiles.set({ version: libraryFiles.get().version + 1 });
 }
 
-/** The number rises with each sync that has sent or received something. What was sent, an editor or git may have changed. */
+/** The number rises with each sync that has sent or received something. */
 export const exchanges = createStore({ count: 0 });
 
 /** The number rises whenever the project's files were replaced under the studio, as git does on another branch. */
@@ -16,6 +16,20 @@ export const replacedFiles = createStore({ version: 0 });
 export function tellReplacedFiles(): void {
   replacedFiles.set({ version: replacedFiles.get().version + 1 });
   refreshLibrary();
+}
+
+/**
+ * Reads now, and whenever somebody may have changed the project: the studio, a teammate, or an editor and git, whose changes
+ * the next sync sends. Without the cloud they show once the user comes back to the window. Answers how to end that.
+ */
+export function followProject(read: () => unknown): () => void {
+  read();
+  const stops = [libraryFiles.subscribe(read), exchanges.subscribe(read)];
+  window.addEventListener('focus', read);
+  return () => {
+    for (const stop of stops) stop();
+    window.removeEventListener('focus', read);
+  };
 }
 
 /** For the end of a message: where to find what was replaced here though the cloud didn't have it. */

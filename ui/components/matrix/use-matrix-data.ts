@@ -1,30 +1,29 @@
 import { useEffect, useState } from 'react';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { listAllPlatformComponents } from '../../bridge/components.ts';
-import { useReadAgain } from '../../store/read-again.ts';
-import { useStore } from '../../store/store.ts';
-import { exchanges, libraryFiles } from '../../workspace/library-files.ts';
+import { oneAtATime } from '../../store/one-at-a-time.ts';
+import { followProject } from '../../workspace/library-files.ts';
 import type { PlatformListings } from './matrix-rows.ts';
 
 /**
- * The components of every platform, read again whenever somebody may have changed them. Until there is another answer, and
- * when there is none, the last one stays. `work` is what may change them without saying so.
+ * The components of every platform, as long as the screen is shown. While they are read again, and when they can't be, the
+ * last answer stays.
  */
-export function useMatrixData(work: unknown) {
+export function useMatrixData(isBusy: boolean) {
   const [listings, setListings] = useState<PlatformListings | null>(null);
   const [failure, setFailure] = useState<string | null>(null);
-  const read = async () => {
-    try {
-      const { platforms } = await listAllPlatformComponents();
-      setListings(platforms);
-      setFailure(null);
-    } catch (error) {
-      setFailure(failureText(error));
-    }
-  };
-  const written = useStore(libraryFiles, (now) => now.version);
-  const exchanged = useStore(exchanges, (now) => now.count);
-  const load = useReadAgain(read, written, exchanged, work);
-  useEffect(() => void load(), [load]);
+  const [load] = useState(() =>
+    oneAtATime(async () => {
+      try {
+        const { platforms } = await listAllPlatformComponents();
+        setListings(platforms);
+        setFailure(null);
+      } catch (error) {
+        setFailure(failureText(error));
+      }
+    }),
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a platform's set-up changes more than it tells
+  useEffect(() => followProject(load), [load, isBusy]);
   return { listings, failure, load };
 }

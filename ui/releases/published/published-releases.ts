@@ -111,7 +111,7 @@ async function loadList(): Promise<void> {
   published.set({ ...answer, isLoaded: true, targetId: isThere ? targetId : (answer.targets[0]?.id ?? null) });
 }
 
-async function loadUnpublished(): Promise<void> {
+export async function loadUnpublished(): Promise<void> {
   const isNewest = suggestionTurn();
   const unpublished = await getReleaseSuggestion().catch(() => null);
   if (isNewest()) published.set({ unpublished });

@@ -11,7 +11,7 @@ import { runMergeLoop } from '../merges/merge-loop.ts';
 import { keptOursNote, leftOutNote, takenNote } from '../merges/merge-texts.ts';
 import { loadReleases } from '../published/published-releases.ts';
 import { branchReference, branchTitle, unitLabel } from '../stage/branch-names.ts';
-import { branchWork, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
+import { branchWork, endWaiting, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
 
 export interface Confirmation {
   id: ChangeRequest['id'];
@@ -34,11 +34,15 @@ export const changeRequests = createStore<ChangeRequests>({ all: [], isUnknown: 
 
 const turn = createTurns();
 
-/** None when they can't be had. */
+/** When they can't be had, those that are known stay. */
 export async function loadChangeRequests(): Promise<void> {
   const isNewest = turn();
   const found = await listChangeRequests().catch(() => null);
-  if (isNewest()) changeRequests.set({ all: found?.changeRequests ?? [], isUnknown: found === null });
+  if (!isNewest()) return;
+  if (!found) return changeRequests.set({ isUnknown: true });
+  const all = found.changeRequests;
+  changeRequests.set({ all, isUnknown: false });
+  endWaiting((id) => all.some((request) => request.id === id && request.status === 'open'));
 }
 
 export async function reloadBranches(): Promise<void> {

@@ -1,5 +1,6 @@
 /** What is done with the branches: one thing at a time, and how it goes stands in the stage where it began. */
 
+import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
 import { movement, whileMoving } from '../../branches/movement.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { sync } from '../../cloud/background-sync.ts';
@@ -12,10 +13,12 @@ export type StageName = 'work' | 'review';
 export interface Said {
   progress: string | null;
   success: string | null;
+  /** The request that `success` says is waiting for review. */
+  waiting: ChangeRequest['id'] | null;
   error: string | null;
 }
 
-const SILENT: Said = { progress: null, success: null, error: null };
+const SILENT: Said = { progress: null, success: null, waiting: null, error: null };
 
 /** It lives as long as the window: the agent may combine for minutes, and the page can be left meanwhile. */
 export const branchWork = createStore<{ underWay: Undertaking | null } & Record<StageName, Said>>({
@@ -26,6 +29,12 @@ export const branchWork = createStore<{ underWay: Undertaking | null } & Record<
 
 const say = (stage: StageName, said: Partial<Said>) =>
   branchWork.set({ [stage]: { ...branchWork.get()[stage], ...said } });
+
+/** Teammates may have looked at it since it was said to wait. */
+export function endWaiting(isWaiting: (request: ChangeRequest['id']) => boolean): void {
+  const { waiting } = branchWork.get().work;
+  if (waiting !== null && !isWaiting(waiting)) say('work', { success: null, waiting: null });
+}
 
 /** What is over has been read once the page is left. */
 export function forgetSaid(): boolean {
