@@ -213,15 +213,22 @@ test('where both copies changed the same words of the guidance, one chooses befo
 });
 
 test('work that was left out of a merge keeps its place on the disk', async () => {
+  const both = (platform: string) => ({ name: 'Card', platform, kind: 'added', sourceVersion: 1, targetVersion: 0 });
+  const only = { ...both('vue'), name: 'Chip' };
   const switchBranch = vi.fn();
   show([MAIN, copy('calm-buttons')], 'calm-buttons', {
     listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
-    getChangeRequestDiff: () => ({ components: [], tokenChanges: 2, texts: [] }),
+    getChangeRequestDiff: () => ({ components: [both('react'), both('vue'), only], tokenChanges: 2, texts: [] }),
     attemptCrMerge: () => ({ ok: true, unflushed: ['vue'] }),
     switchBranch,
   });
   await button('Add to shared copy…').click();
-  await text('2 token changes').toBeVisible();
+  const changes = page.getByText('2 token changes').element().parentElement as HTMLElement;
+  expect([...changes.querySelectorAll('strong')].map(({ textContent }) => textContent)).toEqual([
+    'Card on react',
+    'Card on vue',
+    'Chip',
+  ]);
   await button('Add for everyone').click();
   await text(/^Some changes for vue couldn't be sent/).toBeVisible();
   expect(switchBranch).not.toHaveBeenCalled();

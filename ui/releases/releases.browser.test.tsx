@@ -93,6 +93,7 @@ test('a first version is published, and built on this machine', async () => {
   // It says so for a moment only, which may be over once the click is reported.
   await Promise.all([expect.element(button('Copied')).toBeVisible(), button('Copy').click()]);
   expect(write).toHaveBeenCalledWith('npm install acme-ui@2.0.0');
+  expect(page.getByText(/^Make 2\.0\.0 installable/).query()).toBeNull();
   expect(await accessibilityFaults()).toEqual([]);
   expect(calls.filter(([name]) => /^(cut|deploy|distribute)/.test(name))).toEqual([
     ['cutRelease', { version: '2.0.0', changelog: 'First' }],
@@ -133,7 +134,6 @@ test('everybody reads which brand is published, and whether anybody can install 
   expect(await accessibilityFaults()).toEqual([]);
   await button('Publish 1.0.0').click();
   await expect.element(page.getByText(/^1\.0\.0 was built in the brand dusk in the cloud/)).toBeVisible();
-  await expect.element(page.getByText(/^Make 1\.0\.0 installable in the brand dusk so/)).toBeVisible();
   await button('Deploy').click();
   await vi.waitFor(() => expect(calls.filter(([name]) => name === 'deployRelease')).toHaveLength(2));
   expect(calls.filter(([name]) => /^(cut|deploy)/.test(name))).toEqual([
@@ -141,6 +141,19 @@ test('everybody reads which brand is published, and whether anybody can install 
     ['deployRelease', { version: '1.0.0', targetIds: [2], brand: 'dusk' }],
     ['deployRelease', { version: '1.0.0', targetIds: [2], brand: 'dusk' }],
   ]);
+});
+
+test('where packages have nowhere to go yet, the first version says so and leads to the dashboard', async () => {
+  const releases = [{ version: '1.0.0', branch: '', createdAt: '', components: 1 }];
+  answers.listReleases = () => ({ releases, targets: [], problem: null });
+  show();
+  await expect.element(page.getByText(/this project has no target/)).toBeVisible();
+  await expect.element(page.getByRole('link', { name: 'Open the dashboard' })).toBeVisible();
+  expect(await accessibilityFaults()).toEqual([]);
+  answers.listReleases = () => ({ releases, targets: [target(1, 'acme-ui')] });
+  window.dispatchEvent(new Event('focus'));
+  await expect.element(page.getByText(/^Make 1\.0\.0 installable/)).toBeVisible();
+  expect(page.getByText(/has no target/).query()).toBeNull();
 });
 
 test('the log of a build that has failed opens at its end, and can be handed on', async () => {

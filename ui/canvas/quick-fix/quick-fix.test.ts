@@ -163,7 +163,7 @@ test('what was changed since the fix isn’t lost', async () => {
   files.DatePicker = { ...NONE, tsx: 'a', css: 'b3' };
   await studio.quickFix.revert();
   expect(studio.quickFix.state.get().revertError).toBe(
-    'DatePicker changed again since the fix, so reverting would lose that. Use History to restore an earlier version.',
+    'DatePicker changed again since the fix, so reverting would lose that. Ask the agent to take back what you see below.',
   );
   expect(written).toEqual([]);
 });

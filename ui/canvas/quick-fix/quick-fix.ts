@@ -136,7 +136,7 @@ async function revertRun(run: QuickFixRun): Promise<string | null> {
   const names = [...new Set(run.changes?.map(({ component }) => component))];
   const changed = componentsChangedSince(run, await snapshotComponents(names, run.files.read), names);
   if (changed.length > 0) {
-    return `${changed.join(', ')} changed again since the fix, so reverting would lose that. Use History to restore an earlier version.`;
+    return `${changed.join(', ')} changed again since the fix, so reverting would lose that. Ask the agent to take back what you see below.`;
   }
   try {
     for (const name of names) await putBack(run, name, run.files);

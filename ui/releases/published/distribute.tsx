@@ -4,6 +4,7 @@ import { Alert, Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
+import { DashboardLink } from '../stage/dashboard-link.tsx';
 import type { Outcome } from './build-outcome.ts';
 import { buildHere, deploy, published, whyNotInstallable } from './published-releases.ts';
 import { inBrand, stripAnsi } from './release-texts.ts';
@@ -15,9 +16,9 @@ const COPIED_MS = 2000;
 export function Distribute({ version, busy }: { version: string; busy: boolean }) {
   const state = useStore(published, (now) => now);
   const { targets, targetId, brand, isDeploying, isBuildingHere, builtVersion, outcome } = state;
-  if (targets.length === 0) return null;
   const isRefused = targetId === null || busy;
   const problem = whyNotInstallable(state);
+  const isMade = outcome?.ok && builtVersion === version + inBrand(brand);
   if (problem !== null) {
     // The form says it, too.
     if (state.isFormOpen) return null;
@@ -28,11 +29,14 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
       </div>
     );
   }
+  if (targets.length === 0) return state.isLoaded && state.loadError === null && <NoTarget />;
   return (
     <div className="published__distribute">
-      <p className="published__text">
-        Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
-      </p>
+      {!isMade && (
+        <p className="published__text">
+          Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
+        </p>
+      )}
       {isDeploying || isBuildingHere ? (
         <p className="published__progress" role="status">
           <Spinner size="small" announce={false} />
@@ -56,6 +60,18 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
         </div>
       )}
       {outcome && <BuildOutcome outcome={outcome} />}
+    </div>
+  );
+}
+
+function NoTarget() {
+  return (
+    <div className="published__distribute">
+      <p className="published__text">
+        Product teams can’t install a version yet: this project has no target that says where its packages go. Add one
+        on the dashboard.
+      </p>
+      <DashboardLink>Open the dashboard</DashboardLink>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { counted } from '../../../common/text/counted.ts';
 import { branches } from '../../branches/branches.ts';
 import { Button, bringIntoView, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
+import { platforms } from '../../workspace/platforms.ts';
 import { branchReference, unitLabel } from '../stage/branch-names.ts';
 import { addForEveryone, type Confirmation, chooseText, closeConfirmation } from './change-requests.ts';
 import { TEXT_LABELS, TextChoiceField } from './text-choice.tsx';
@@ -69,6 +70,13 @@ function versions(source: number, target: number): string {
 }
 
 function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
+  const allPlatforms = useStore(platforms, (now) => now.all);
+  const nameOf = ({ name, platform }: (typeof components)[number]) => {
+    const label = unitLabel(name);
+    const isOnSeveral = components.some((other) => other.name === name && other.platform !== platform);
+    const platformName = allPlatforms.find(({ id }) => id === platform)?.name ?? platform;
+    return isOnSeveral && platformName ? `${label} on ${platformName}` : label;
+  };
   if (components.length + tokenChanges + texts.length === 0) {
     return <p className="review-stage__text">No component or token changes found</p>;
   }
@@ -80,10 +88,10 @@ function Changes({ components, tokenChanges, texts }: ChangeRequestDiff) {
           <span>changed</span>
         </li>
       ))}
-      {components.map(({ name, platform, kind, sourceVersion, targetVersion }) => (
-        <li key={`${platform} ${name}`}>
-          <strong>{unitLabel(name)}</strong>
-          <span>{kind === 'added' ? 'new' : versions(sourceVersion, targetVersion)}</span>
+      {components.map((component) => (
+        <li key={`${component.platform} ${component.name}`}>
+          <strong>{nameOf(component)}</strong>
+          <span>{component.kind === 'added' ? 'new' : versions(component.sourceVersion, component.targetVersion)}</span>
         </li>
       ))}
       {tokenChanges > 0 && <li>{counted(tokenChanges, 'token change')}</li>}

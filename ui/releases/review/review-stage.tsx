@@ -1,13 +1,12 @@
 import './review-stage.css';
-import { ExternalLink } from 'lucide-react';
 import { useEffect } from 'react';
 import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
-import { dashboardAddress } from '../../account/hosted-account.ts';
 import { branches } from '../../branches/branches.ts';
-import { Badge, Button, Icon } from '../../kit/kit.ts';
+import { Badge, Button } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { isAccountOf, settings } from '../../workspace/settings.ts';
 import { timeAgoFromIso } from '../stage/branch-names.ts';
+import { DashboardLink } from '../stage/dashboard-link.tsx';
 import { ReleaseStage } from '../stage/release-stage.tsx';
 import { StageMessages } from '../stage/stage-messages.tsx';
 import { branchWork } from '../stage/undertaking.ts';
@@ -23,7 +22,6 @@ export function ReviewStage({ busy }: { busy: boolean }) {
   const active = useStore(changeRequests, (now) => now.all).filter(isActive);
   const isUnknown = useStore(changeRequests, (now) => now.isUnknown);
   const [first] = active;
-  const controlPlaneUrl = useStore(settings, (now) => now.controlPlaneUrl);
   return (
     <ReleaseStage
       step={2}
@@ -47,18 +45,7 @@ export function ReviewStage({ busy }: { busy: boolean }) {
             ? 'What is waiting for review can’t be shown now.'
             : 'Nothing is waiting for review. Share your work above when it is ready for the team to look at.'}
       </p>
-      {first && (
-        <Button
-          variant="secondary"
-          size="small"
-          href={dashboardAddress(controlPlaneUrl)}
-          target="_blank"
-          rel="noopener noreferrer"
-          trailingIcon={<Icon icon={ExternalLink} size="small" />}
-        >
-          Review on the dashboard
-        </Button>
-      )}
+      {first && <DashboardLink>Review on the dashboard</DashboardLink>}
       {first && (
         <ul className="release-rows">
           {active.map((request) => (
