@@ -42,7 +42,7 @@ export async function loadChangeRequests(): Promise<void> {
   if (!found) return changeRequests.set({ isUnknown: true });
   const all = found.changeRequests;
   changeRequests.set({ all, isUnknown: false });
-  endWaiting((id) => all.some((request) => request.id === id && request.status === 'open'));
+  endWaiting((branch) => all.some(({ source, status }) => source === branch && status === 'open'));
 }
 
 export async function reloadBranches(): Promise<void> {

@@ -1,6 +1,6 @@
 /** What is done with the branches: one thing at a time, and how it goes stands in the stage where it began. */
 
-import type { ChangeRequest } from '../../../common/sync/change-requests.ts';
+import { branchesNow } from '../../branches/branches.ts';
 import { movement, whileMoving } from '../../branches/movement.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import { sync } from '../../cloud/background-sync.ts';
@@ -13,8 +13,8 @@ export type StageName = 'work' | 'review';
 export interface Said {
   progress: string | null;
   success: string | null;
-  /** The request that `success` says is waiting for review. */
-  waiting: ChangeRequest['id'] | null;
+  /** The branch that `success` says is waiting for review. */
+  waiting: string | null;
   error: string | null;
 }
 
@@ -31,7 +31,7 @@ const say = (stage: StageName, said: Partial<Said>) =>
   branchWork.set({ [stage]: { ...branchWork.get()[stage], ...said } });
 
 /** Teammates may have looked at it since it was said to wait. */
-export function endWaiting(isWaiting: (request: ChangeRequest['id']) => boolean): void {
+export function endWaiting(isWaiting: (branch: string) => boolean): void {
   const { waiting } = branchWork.get().work;
   if (waiting !== null && !isWaiting(waiting)) say('work', { success: null, waiting: null });
 }
@@ -64,7 +64,8 @@ export async function undertake(
     end = { error: cloudFailureText(error) || fallback };
   }
   stop();
-  say(stage, { ...end, progress: null });
+  const waiting = what === 'share' && end?.success ? branchesNow().current : null;
+  say(stage, { ...end, waiting, progress: null });
   branchWork.set({ underWay: null });
 }
 

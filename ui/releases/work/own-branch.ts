@@ -104,7 +104,7 @@ export function shareForReview(): Promise<void> {
     ownBranch.set({ unshared: null, title: '', form: null });
     await reloadBranches();
     const success = `Shared for review — "${title}" is now waiting in step 2 for your teammates.`;
-    return { success, waiting: outcome.changeRequest.id, ...leftOut };
+    return { success, ...leftOut };
   });
 }
 
