@@ -20,6 +20,7 @@ import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { findOvertaken } from '../lib/sync/overtaken-files.ts';
+import { findStayingWork } from '../lib/sync/staying-work.ts';
 import { inSyncTurn } from '../lib/sync/sync-turn.ts';
 import { buildSavedTokens } from '../lib/tokens/saved-tokens.ts';
 import { inProject, serve } from './serve.ts';
@@ -39,7 +40,10 @@ export const registerGitHandlers = () =>
     gitBranches: () => withGit(gitBranches),
     gitCheckout: ({ branch, stash }) => replacingFiles((repository) => switchGitBranch(repository, branch, stash)),
     gitCreateBranch: ({ branch }) => withGit((repository) => createGitBranch(repository, branch)),
-    gitRevert: () => replacingFiles(revert),
+    gitRevert: () =>
+      replacingFiles((repository) =>
+        revert(repository, async () => findStayingWork(await openCopy(repository.folder))),
+      ),
     gitFetch: () => withGit(fetch),
     gitPush: () => withGit(push),
     gitPull: () =>

@@ -5,6 +5,7 @@ import type {
   GitHubStatus,
   GitMode,
   GitReply,
+  GitReverted,
   GitStatus,
   GitSwitched,
   PullRequestDraft,
@@ -48,7 +49,7 @@ export const git = family({
   gitCreateBranch: operation<GitAnswer>(postAnswered('create-branch', 'Failed to create branch')).taking(
     record({ branch: text }),
   ),
-  gitRevert: operation<GitAnswer>(outside.post('/api/git/revert', 'fixed', 'Failed to revert')),
+  gitRevert: operation<GitReverted>(outside.post('/api/git/revert', 'fixed', 'Failed to revert')),
   gitFetch: operation<GitAnswer>(post('fetch')).taking(nothing),
   gitPush: operation<GitAnswer>(post('push')).taking(nothing),
   gitPull: operation<GitAnswer>(post('pull')).taking(nothing),

@@ -119,6 +119,9 @@ export interface GitAuthor {
 /** What an action is answered with. It never fails. */
 export type GitAnswer<Details = unknown> = ({ ok: true } & Details) | GitRefusal;
 
+/** `stays` names what the team had sent, and the last commit had recorded. */
+export type GitReverted = GitAnswer<{ stays?: string[] }>;
+
 /** What a question is answered with: refused only where there is no project to ask about. */
 export type GitReply<Details> = (Details & { ok?: undefined }) | GitRefusal;
 

@@ -1,5 +1,6 @@
 /** What a flush has left on this disk, in the sentences that refuse to put other files in its place. */
 import { unitLabel } from '../../common/sync/unit-names.ts';
+import { listedNames } from '../../common/text/listed-names.ts';
 import type { FlushEnd } from '../sync/flush.ts';
 
 export interface Refusals {
@@ -27,11 +28,7 @@ export function skippedReason({ platform, indexedPlatform }: NonNullable<FlushEn
   return `This project syncs the "${indexedPlatform}" platform, but "${platform}" is active. Switch back before ${action}.`;
 }
 
-const MAX_NAMES = 5;
-
 /** For a branch that is only looked at. */
 export function unsentText(names: readonly string[], branch: string): string {
-  const more = names.length - MAX_NAMES;
-  const listed = [...names.slice(0, MAX_NAMES).map(unitLabel), ...(more > 0 ? [`${more} more`] : [])].join(', ');
-  return `You changed something here that “${branch}” doesn’t have: ${listed}.`;
+  return `You changed something here that “${branch}” doesn’t have: ${listedNames(names.map(unitLabel), 5)}.`;
 }

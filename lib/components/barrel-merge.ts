@@ -40,6 +40,21 @@ export function withAbsentExports(ours: string, theirs: string, isThere: (module
   return mergeBarrels(theirs, whole, theirs, isThere) ?? whole;
 }
 
+/**
+ * A barrel once modules have gone, and others have come back: without the exports of those, and with what `before` said of
+ * these.
+ */
+export function withModulesOf(
+  text: string,
+  before: string,
+  { hasGone, isBack }: Record<'hasGone' | 'isBack', (module: string) => boolean>,
+): string {
+  const moduleOf = (line: string) => line.trim().match(MODULE)?.[1] ?? '';
+  const lines = text.split('\n').filter((line) => !hasGone(moduleOf(line)));
+  const back = partsOf(before).exports.filter((line) => isBack(moduleOf(line)) && !text.includes(line));
+  return back.reduce(withLineAtEnd, lines.join('\n'));
+}
+
 interface BarrelParts {
   exports: string[];
   rest: string;

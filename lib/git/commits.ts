@@ -1,4 +1,4 @@
-import type { GitAnswer, GitCommitted, SecretFilesChoice } from '../../common/project/git.ts';
+import type { GitAnswer, GitCommitted, GitReverted, SecretFilesChoice } from '../../common/project/git.ts';
 import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored-folders.ts';
 import { attemptCommit } from './author.ts';
 import { inGitTurn, noted, replacingFiles, settleInTurn } from './folder-change.ts';
@@ -11,6 +11,7 @@ import { isRepository, projectPrefix, stageChanges } from './repository/staging.
 import { unfinishedRebase, unfinishedWork } from './repository/unfinished-work.ts';
 import { isUnmerged, readWorkTree } from './repository/work-tree.ts';
 import { writeOut } from './repository/written-out.ts';
+import { buildIntoLast, type StayingWork, undoneBut } from './undone-commit.ts';
 
 const NOTHING: GitCommitted = { ok: true, sha: '', message: 'nothing to commit' };
 
@@ -66,14 +67,31 @@ export function commit(
   });
 }
 
-/** Takes the last commit back with another one, so that both stay in the history. */
-export function revert(repository: Repository): Promise<GitAnswer> {
+/**
+ * Takes the last commit back with another one, so that both stay in the history. What it holds of others' work may stay: the
+ * answer names it.
+ */
+export function revert(
+  repository: Repository,
+  findStaying: () => Promise<StayingWork | null> = async () => null,
+): Promise<GitReverted> {
   return attempt(() =>
-    replacingFiles(repository, async () => {
+    replacingFiles(repository, async (): Promise<GitReverted> => {
       if ((await tipOf(repository, 'HEAD')) === '') return refused('No commits to revert');
       const obstacle = unfinishedWork(repository) ?? (await reasonToKeepLast(repository));
       if (obstacle) return refused(obstacle);
-      return noted(repository, { target: 'the commit before', commits: ['HEAD^'] }, () => revertLast(repository));
+      const target = 'the commit before';
+      const staying = await findStaying();
+      if (!staying) return noted(repository, { target, commits: ['HEAD^'] }, () => revertLast(repository));
+      const undone = await attemptCommit(repository, async () => ({ commit: await undoneBut(repository, staying) }));
+      if ('error' in undone) return { ...undone, error: `Revert failed: ${undone.error}` };
+      const { commit } = undone;
+      if (commit === null) return refused('All that the last commit holds was sent by your team, so it stays.');
+      const follow = () => replacedWhole(repository, () => git(repository, ['merge', '--ff-only', commit]));
+      const reverted = await noted(repository, { target, commits: [commit] }, () => revertLast(repository, follow));
+      if (!reverted.ok) return reverted;
+      if (staying.built) await buildIntoLast(repository, staying.built);
+      return { ok: true, stays: staying.names };
     }),
   );
 }
@@ -82,9 +100,12 @@ function committing<Answer>(repository: Repository, work: () => Promise<Answer>)
   return attemptCommit(repository, () => inGitTurn(repository, work));
 }
 
-async function revertLast(repository: Repository): Promise<GitAnswer> {
+async function revertLast(
+  repository: Repository,
+  replace = () => replacedWhole(repository, () => git(repository, ['revert', 'HEAD', '--no-edit'])),
+): Promise<GitAnswer> {
   const reverted = await attemptCommit(repository, async () => {
-    await replacedWhole(repository, () => git(repository, ['revert', 'HEAD', '--no-edit']));
+    await replace();
     return { ok: true } as const;
   });
   if (reverted.ok) return reverted;

@@ -64,8 +64,8 @@ export async function isOnBranch(repository: Repository, commit: string): Promis
 }
 
 /** As the file would lie on the disk; null for one that the commit lacks. The path is the project's. */
-export async function committedText(repository: Repository, path: string): Promise<string | null> {
-  const bytes = await gitBytes(repository, ['cat-file', '--filters', `HEAD:./${path}`]).catch(otherwise(null));
+export async function committedText(repository: Repository, path: string, commit = 'HEAD'): Promise<string | null> {
+  const bytes = await gitBytes(repository, ['cat-file', '--filters', `${commit}:./${path}`]).catch(otherwise(null));
   return bytes?.toString('utf8') ?? null;
 }
 

@@ -3,6 +3,7 @@
  * sent to the team they would undo its work.
  */
 import { TEXT_KINDS } from '../../common/sync/branches.ts';
+import { listedNames } from '../../common/text/listed-names.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import { forgetOwnSaves, ownSaves } from '../files/own-saves.ts';
@@ -37,8 +38,6 @@ export class SyncPausedError extends Error {
     this.isGitAtWork = isGitAtWork;
   }
 }
-
-const MAX_NAMES = 4;
 
 /**
  * Runs a pass, unless git has put older files here. It goes on asking `requireOwnFiles` before it sends or writes anything:
@@ -141,14 +140,11 @@ function forgetSavesBut(edits: readonly FoundEdit[], saved: readonly SavedChange
   );
 }
 
-function restoredText(found: string[], isSilent: boolean): string {
-  const names = [...new Set(found)];
-  const more = names.length - MAX_NAMES;
-  const listed = [...names.slice(0, MAX_NAMES), ...(more > 0 ? [`${more} more`] : [])].join(', ');
+function restoredText(names: string[], isSilent: boolean): string {
   const cause = isSilent
     ? `Git doesn’t answer here, and may have put older files into this project`
     : 'Git has put older files into this project';
-  return `${cause}, so nothing is sent to your team: ${listed}. Sync goes on once they are back. On the Releases page, “Check now” takes your team’s versions instead and keeps copies of yours; “These are my changes: send them” keeps what is here.`;
+  return `${cause}, so nothing is sent to your team: ${listedNames(names)}. Sync goes on once they are back. On the Releases page, “Check now” takes your team’s versions instead and keeps copies of yours; “These are my changes: send them” keeps what is here.`;
 }
 
 /** The designer has made these changes, whatever git holds: they are sent like all others. */

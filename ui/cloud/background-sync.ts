@@ -4,6 +4,7 @@ import { SYNC_OBSTACLES } from '../../common/sync/obstacles.ts';
 import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import type { Reason } from '../../common/sync/reasons.ts';
 import type { SnapshotPublication } from '../../common/sync/snapshots.ts';
+import { listedNames } from '../../common/text/listed-names.ts';
 import { agentRun } from '../agent/run.ts';
 import { branchesNow, loadAnew, recordOf } from '../branches/branches.ts';
 import { cloudFailureText } from '../bridge/cloud-failure.ts';
@@ -174,10 +175,8 @@ async function syncWorkspace(options: PassOptions): Promise<SyncSummary> {
 /** The designer may have changed them just before the power went. */
 function tellRefilled(files: readonly string[] = []): void {
   if (files.length === 0) return;
-  const more = files.length - MOST_NAMED;
-  const named = [...files.slice(0, MOST_NAMED), ...(more > 0 ? [`${more} more`] : [])].join(', ');
   showNotice(
-    `A power cut had left these files empty, so they were taken from the cloud again: ${named}. Look whether your latest changes are in them.`,
+    `A power cut had left these files empty, so they were taken from the cloud again: ${listedNames(files, MOST_NAMED)}. Look whether your latest changes are in them.`,
     'Files are back',
   );
 }

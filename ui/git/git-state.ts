@@ -6,6 +6,7 @@ import {
   type GitHubStatus,
   type GitMode,
   type GitRefusal,
+  type GitReverted,
   type GitStatus,
   type GitSwitched,
   type PullRequestOpened,
@@ -144,7 +145,7 @@ export async function commitChanges(
   return reply;
 }
 
-export const revertLast = (): Promise<GitAnswer> => thenReadFiles(gitRevert());
+export const revertLast = (): Promise<GitReverted> => thenReadFiles(gitRevert());
 export const fetchRemote = (): Promise<GitAnswer> => thenRefresh(gitFetch());
 export const pushRemote = (): Promise<GitAnswer> => thenRefresh(gitPush());
 export const pullRemote = (): Promise<GitAnswer> => thenReadFiles(gitPull());

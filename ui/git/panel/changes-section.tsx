@@ -1,5 +1,6 @@
 import { Undo2 } from 'lucide-react';
 import type { FormEvent } from 'react';
+import { listedNames } from '../../../common/text/listed-names.ts';
 import { Badge, Button, Icon, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { commitChanges, gitState, revertLast } from '../git-state.ts';
@@ -32,13 +33,19 @@ export function ChangesSection({ isBlocked }: { isBlocked: boolean }) {
           leadingIcon={<Icon icon={Undo2} size="small" />}
           title="Adds a commit that takes back the last one"
           disabled={isBlocked}
-          onClick={() => runGitAction(revertLast, 'Last commit undone.')}
+          onClick={() => runGitAction(undoLast, 'Last commit undone.')}
         >
           Undo last
         </Button>
       </History>
     </section>
   );
+}
+
+async function undoLast() {
+  const reply = await revertLast();
+  if (!reply.ok || !reply.stays) return reply;
+  return { ...reply, notice: `Last commit undone. What your team had sent stays: ${listedNames(reply.stays)}.` };
 }
 
 function Commit({ isBlocked, isPossible }: { isBlocked: boolean; isPossible: boolean }) {

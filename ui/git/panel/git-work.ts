@@ -57,10 +57,14 @@ export function runGitAction(
 ): Promise<boolean> {
   const again = (choice = secretFiles) => runGitAction(action, success, failure, choice);
   return work(failure, again, async () => {
-    const reply = ((await action(secretFiles)) ?? {}) as Partial<Refusal> & { url?: string; viaBrowser?: boolean };
+    const reply = ((await action(secretFiles)) ?? {}) as Partial<Refusal> & {
+      url?: string;
+      viaBrowser?: boolean;
+      notice?: string;
+    };
     if (reply.ok === false) return { error: reply.error || 'The git operation failed.', refusal: reply as Refusal };
-    const { url, viaBrowser } = reply;
-    if (!url) return { notice: success };
+    const { url, viaBrowser, notice = success } = reply;
+    if (!url) return { notice };
     window.open(url, '_blank', 'noopener,noreferrer');
     return { notice: viaBrowser ? 'Finish opening the pull request in your browser.' : 'Pull request opened.' };
   });
