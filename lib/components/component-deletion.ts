@@ -55,8 +55,8 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
     const listedName = canonicalComponentName(conventions, one);
     return [one, listedName, pascalComponentName(componentCodeName(conventions, listedName))];
   });
-  const places = { componentsDir, gone: [directory, ...former] };
-  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, [...new Set(spellings)], places)));
+  const gone = [directory, ...former];
+  await Promise.all(barrels.map((barrel) => removeComponentFromBarrel(barrel, [...new Set(spellings)], gone)));
 
   for (const spec of specPaths) {
     if (await isSpecInUse(projectRoot, basename(spec))) continue;

@@ -134,6 +134,7 @@ describe('writing', () => {
   test('of two components of one name, each is deleted with the exports that lead to it', async () => {
     const barrel = `${REACT}/src/index.ts`;
     const line = (folder: string) => `export * from './components/${folder}';\n`;
+    const others = `${line('Card')}export * from './models/Badge';\n`;
     const badge = (folder: string) => ({
       [`${COMPONENTS}/${folder}/Badge.tsx`]: '',
       [`${COMPONENTS}/${folder}/Badge.stories.tsx`]: '',
@@ -148,12 +149,14 @@ describe('writing', () => {
         "export * from '../../atoms/Badge/Badge';",
       ]),
       [`${COMPONENTS}/older/badge/index.ts`]: formerPlaceText('../../old/Badge', ["export * from '../../old/Badge';"]),
-      [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + line('Card'),
+      // The system's file browser was here.
+      [`${COMPONENTS}/old/Badge/.DS_Store`]: '',
+      [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + others,
     });
     await deleteComponent(project.root, 'Badge');
-    expect(await project.text(barrel)).toBe(line('atoms/Badge') + line('old/Badge') + line('Card'));
+    expect(await project.text(barrel)).toBe(line('atoms/Badge') + line('old/Badge') + others);
     await deleteComponent(project.root, 'Badge');
-    expect([await project.text(barrel), await project.files(COMPONENTS)]).toEqual([line('Card'), []]);
+    expect([await project.text(barrel), await project.files(COMPONENTS)]).toEqual([others, []]);
   });
 
   test('the library exports what was written', async () => {

@@ -1,6 +1,7 @@
 /** What stays in the folder that a component was moved from: files that hand it on to whatever imports it from there. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { isModule, isStylesheet } from '../../common/components/file-kinds.ts';
 import { namesIn } from '../files/folders.ts';
 
 const HANDED_ON = /^(?:\/\/|\/\*) Moved to (\.\.?\/\S+)\. /;
@@ -18,7 +19,8 @@ export const handedOnTo = (text: string): string | null => HANDED_ON.exec(text)?
 function movedFrom(folder: string): string | null {
   try {
     let way: string | null = null;
-    for (const file of readdirSync(folder)) {
+    // Nobody imports what the system's file browser has left.
+    for (const file of readdirSync(folder).filter((name) => isModule(name) || isStylesheet(name))) {
       way = handedOnTo(readFileSync(join(folder, file), 'utf8'));
       if (way === null) return null;
     }

@@ -74,13 +74,13 @@ export function withExport(path: string, text: string, importPath: string): stri
 }
 
 /**
- * Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. Another one of
- * that name may lie elsewhere among the components: with the `places` that are gone, only what leads there goes.
+ * Drops what a barrel says of a component, given in each of its spellings, and nothing that it says of others. Something
+ * else of that name may lie elsewhere: with the folders that are `gone`, only what leads there goes.
  */
 export async function removeComponentFromBarrel(
   barrelPath: string,
   names: readonly string[],
-  places?: { componentsDir: string; gone: readonly string[] },
+  gone?: readonly string[],
 ): Promise<void> {
   const spellings = names.filter(isSafeComponentName);
   if (spellings.length === 0) return;
@@ -89,8 +89,8 @@ export async function removeComponentFromBarrel(
   await updateFile(barrelPath, (text) => {
     const leadsElsewhere = (module: string) => {
       const path = resolve(dirname(barrelPath), module);
-      const isRelated = places?.gone.some((folder) => isWithin(folder, path) || isWithin(path, folder));
-      return module.startsWith('.') && places !== undefined && isWithin(places.componentsDir, path) && !isRelated;
+      const isRelated = gone?.some((folder) => isWithin(folder, path) || isWithin(path, folder));
+      return module.startsWith('.') && isRelated === false;
     };
     const cuts = text === null ? [] : cutsFor(barrelPath, text, (part) => pattern.test(part), leadsElsewhere);
     return text === null || cuts.length === 0 ? null : cutOut(text, cuts);

@@ -103,6 +103,30 @@ export function findMoved(
   });
 }
 
+/** The units between which components have moved, in groups. Those that such a component has come to are first. */
+export function linkedByMoves(conventions: PlatformConventions, units: readonly ComparedUnit[]): string[][] {
+  const places = units.map(({ name: unit, agreed, found }) => {
+    const [before, now] = [agreed, found].map((files) =>
+      componentPlaces(conventions, unit, files.keys()).map((prefix) => spelling(folderName({ unit, prefix }))),
+    ) as [string[], string[]];
+    const [lost, gained] = [before.filter((name) => !now.includes(name)), now.filter((name) => !before.includes(name))];
+    return { unit, lost, gained };
+  });
+  const groups: Set<string>[] = [];
+  for (const { unit: to, gained } of places) {
+    const sources = places.filter(({ lost }) => lost.some((name) => gained.includes(name)));
+    if (sources.length === 0) continue;
+    const group = new Set([to, ...sources.map(({ unit }) => unit)]);
+    for (const other of groups.filter((one) => [...one].some((unit) => group.has(unit)))) {
+      for (const unit of other) group.add(unit);
+      groups.splice(groups.indexOf(other), 1);
+    }
+    groups.push(group);
+  }
+  const isTarget = (unit: string) => places.some((one) => one.unit === unit && one.gained.length > 0);
+  return groups.map((group) => [...group].sort((one, other) => Number(isTarget(other)) - Number(isTarget(one))));
+}
+
 /**
  * The texts for the former place, by the names of their files: its index, and those for whoever imports the source itself,
  * as "../Button/Button", or its stylesheet. Both are absolute folders.

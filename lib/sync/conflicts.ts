@@ -13,6 +13,7 @@ import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import { holdsFormerPlace, isMovedAway } from './units/component-moves.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
+import { replaced } from './units/unit-decision.ts';
 import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
 
@@ -27,7 +28,7 @@ export async function resolveComponentConflict(
   const own = await platformCopy(copy, platform);
   await withUnit(own, name, { version, manifest, specSha }, async (given, { exchange, merge }) => {
     const { unit, hasMovedHere } = await exchange.bringAlong(given, resolution === 'theirs' ? 'theirs' : 'mine');
-    if (hasMovedHere) await merge.keepOver(unit);
+    if (hasMovedHere) await merge.keepOver(resolution === 'theirs' ? replaced(unit) : unit);
     else if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await merge.keepOver(unit);

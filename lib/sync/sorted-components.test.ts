@@ -181,6 +181,7 @@ test('a component that is deleted in a folder comes back with a change of it, an
   await noor.folder.lay({ [`${tag}/Tag.tsx`]: 'noor' });
   await settle(noor, mira);
   expect(await stories(mira)).toEqual(['Button/Button.stories.tsx', 'atoms/Tag/Tag.stories.tsx']);
+  expect(await mira.folder.files('specs')).not.toContain('badge.spec.yaml');
   expect(await noor.folder.files(`${LIBRARY}/components/atoms`)).toHaveLength(7);
   expect([await mira.folder.text(BARREL), await noor.folder.text(BARREL)]).toEqual([
     exported('Tag'),
@@ -372,3 +373,107 @@ test('a component that is moved back on one branch is still there once another o
     expect(await copy.folder.files(BADGE)).toEqual(['Badge.stories.tsx', 'Badge.tsx', 'index.ts']);
   }
 });
+
+const TAG = `${LIBRARY}/components/atoms/Tag`;
+const ROAD = `${LIBRARY}/components/molecules/forms/Road`;
+
+/** Two who have both changed the source of Tag. Mira has yet to decide about the folder that it lies in. */
+async function inConflict(files: Record<string, string> = {}) {
+  const [mira, noor] = await twoCopies({ ...START, ...component(TAG, 'Tag'), ...component(ROAD, 'Road'), ...files });
+  await noor.folder.lay({ [`${TAG}/Tag.tsx`]: 'noor' });
+  await noor.sync();
+  await mira.folder.lay({ [`${TAG}/Tag.tsx`]: 'mira' });
+  expect((await mira.sync()).conflicts).toMatchObject([{ name: 'atoms' }]);
+  const decide = async () => {
+    const { conflicts } = await mira.sync();
+    for (const conflict of conflicts) await mira.resolve(conflict, 'mine');
+  };
+  return { mira, noor, decide };
+}
+
+test('what came into a folder after another copy was cut is back after a switch to that and back', async () => {
+  const [mira] = await twoCopies();
+  const open = () => openCopy(mira.folder.root, mira.config);
+  await createBranch(await open(), 'work');
+  await mira.folder.lay(component(TAG, 'Tag'));
+  await move(mira, BADGE, `${LIBRARY}/components/molecules/Badge`);
+  await mira.sync();
+  const before = await mira.folder.files(`${LIBRARY}/components`);
+  await switchBranch(await open(), 'main');
+  expect(await stories(mira)).toEqual(['Button/Button.stories.tsx', 'atoms/Badge/Badge.stories.tsx']);
+  await switchBranch(await open(), 'work');
+  expect(await mira.folder.files(`${LIBRARY}/components`)).toEqual(before);
+});
+
+test.each([
+  ['into the folder', [['Button', 'atoms/Button']]],
+  ['out of the folder', [['atoms/Badge', 'Badge']]],
+  [
+    'past each other',
+    [
+      ['atoms/Badge', 'molecules/forms/Badge'],
+      ['molecules/forms/Road', 'atoms/Road'],
+    ],
+  ],
+])('nobody lacks a component that is moved %s while its maker has to decide about it', async (_, moves) => {
+  const { mira, noor, decide } = await inConflict();
+  for (const [from, to] of moves) await move(mira, `${LIBRARY}/components/${from}`, `${LIBRARY}/components/${to}`);
+  const before = await stories(noor);
+  for (let round = 0; round < 3; round += 1) for (const copy of [mira, noor]) await copy.sync();
+  expect(await stories(noor)).toEqual(before);
+  await decide();
+  await settle(mira, noor);
+  expect(await stories(mira)).toHaveLength(4);
+  expect(await stories(noor)).toEqual(await stories(mira));
+  for (const [, to] of moves) expect((await noor.folder.files(`${LIBRARY}/components/${to}`)).length).toBe(3);
+});
+
+test('a component that is moved back out of a folder about which its maker has to decide stays with everybody', async () => {
+  const [mira, noor] = await twoCopies({ ...START, ...component(TAG, 'Tag') });
+  await move(mira, BUTTON, MOVED);
+  await settle(mira, noor);
+  await noor.folder.lay({ [`${TAG}/Tag.tsx`]: 'noor' });
+  await noor.sync();
+  await mira.folder.lay({ [`${TAG}/Tag.tsx`]: 'mira' });
+  await move(mira, MOVED, BUTTON);
+  for (let round = 0; round < 3; round += 1) for (const copy of [mira, noor]) await copy.sync();
+  expect((await stories(noor)).filter((path) => path.includes('Button'))).toHaveLength(1);
+  const { conflicts } = await mira.sync();
+  expect(conflicts).toMatchObject([{ name: 'atoms' }]);
+  for (const conflict of conflicts) await mira.resolve(conflict, 'theirs');
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual([
+      'Button/Button.stories.tsx',
+      'atoms/Badge/Badge.stories.tsx',
+      'atoms/Tag/Tag.stories.tsx',
+    ]);
+  }
+});
+
+const BUTTON_SPEC = 'specs/button.spec.yaml';
+test.each([
+  ['mine', true],
+  ['theirs', true],
+  ['mine', false],
+  ['theirs', false],
+] as const)(
+  'either answer ends a conflict about the spec of a component that was moved (%s, sent first: %s)',
+  async (choice, isFirst) => {
+    const [mira, noor] = await twoCopies();
+    await move(mira, BUTTON, MOVED);
+    await mira.folder.lay({ [BUTTON_SPEC]: 'name: Button\nintent: Mira\n' });
+    await noor.folder.lay({ [BUTTON_SPEC]: 'name: Button\nintent: Noor\n' });
+    const [first, last] = isFirst ? [mira, noor] : [noor, mira];
+    await first.sync();
+    const { conflicts } = await last.sync();
+    expect(conflicts).toHaveLength(1);
+    for (const conflict of conflicts) await last.resolve(conflict, choice);
+    await settle(last, first);
+    const kept = (choice === 'mine') === isFirst ? 'Noor' : 'Mira';
+    for (const copy of [mira, noor]) {
+      expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+      expect(await copy.folder.text(BUTTON_SPEC)).toContain(kept);
+    }
+  },
+);

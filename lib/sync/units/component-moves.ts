@@ -40,14 +40,7 @@ export async function leaveModules(
   units: readonly UnitState[],
 ): Promise<{ changed: Set<string>; isAnyMoved: boolean }> {
   const { library } = copy;
-  const compared = units.map(({ name, found }) => {
-    const base = memory.baseOf(name);
-    return {
-      name,
-      agreed: new Map(base?.baseVersion ? Object.entries(base.here ?? base.files) : []),
-      found: new Map(Object.entries(manifestOf(found))),
-    };
-  });
+  const compared = units.map((unit) => comparedHere(unit, memory));
   const cleared: string[] = [];
   for (const unit of compared) if (await clearReturned(copy, unit)) cleared.push(unit.name);
   const isThere = ({ unit, prefix }: ComponentPlace) =>
@@ -67,6 +60,15 @@ export async function leaveModules(
   return {
     changed: new Set([...cleared, ...moves.map(({ from }) => from.unit)]),
     isAnyMoved: former.length + moves.length > 0,
+  };
+}
+
+export function comparedHere({ name, found }: UnitState, memory: UnitMemory): ComparedUnit {
+  const base = memory.baseOf(name);
+  return {
+    name,
+    agreed: new Map(base?.baseVersion ? Object.entries(base.here ?? base.files) : []),
+    found: new Map(Object.entries(manifestOf(found))),
   };
 }
 

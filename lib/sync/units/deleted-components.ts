@@ -76,7 +76,8 @@ export function expectSpecs(
   { library: { conventions, files } }: PlatformCopy,
   memory: UnitMemory,
 ): void {
-  for (const prefix of componentPlaces(conventions, name, Object.keys(version))) {
+  const coming = Object.keys(version).filter((key) => version[key] !== null);
+  for (const prefix of componentPlaces(conventions, name, coming)) {
     if (prefix === '' || [...found.keys()].some((key) => key.startsWith(prefix))) continue;
     const spec = SPEC_PREFIX + basename(unitSpecFile(basename(prefix)), COMPONENT_SPEC_ENDING);
     if (files.look(spec).size === 0) memory.forget(spec);

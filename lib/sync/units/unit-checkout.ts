@@ -72,7 +72,10 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
       const land = async (heads: RemoteComponent[]) => {
         const due: UnitState[] = [];
         for (const head of heads) {
-          await guarded(head.name, async () => void due.push(replaced(await memory.look(head.name, head))));
+          await guarded(head.name, async () => {
+            // What was deleted here on this branch, or on another one, comes back.
+            due.push(replaced({ ...(await memory.look(head.name, head)), stays: {}, deleted: [] }));
+          });
         }
         const landings = due.flatMap((unit) => {
           const landing = landingOf(unit);

@@ -48,6 +48,8 @@ export class UnitExchange {
   readonly #copy: PlatformCopy;
   readonly #result: ComponentSyncResult;
   readonly #memory: UnitMemory;
+  /** Units that aren't sent yet, since something has moved between them and another one. */
+  readonly waiting = new Set<string>();
   #lockRenewal: Promise<boolean> | undefined;
 
   constructor(copy: PlatformCopy, result: ComponentSyncResult, memory: UnitMemory) {
@@ -191,6 +193,7 @@ export class UnitExchange {
       this.#result.heldBack.push({ name, platform });
       return;
     }
+    if (this.waiting.has(name)) return;
     if (unit.head && (await isOnlyLeftOut(unit, version, this.#copy))) {
       const here = new Map([...Object.entries(content.files), ...differences]);
       this.#memory.agree(name, makeBase(unit.head, content.specSha, here));
@@ -257,7 +260,10 @@ export class UnitExchange {
   }
 
   /** As `replaceBy`, or so that the files here count, for a unit whose files are joined: it is decided only about those that can't be. */
-  async joinAs(unit: UnitState, prefers: 'ours' | 'theirs'): Promise<void> {
+  async joinAs(given: UnitState, prefers: 'ours' | 'theirs'): Promise<void> {
+    // A component's former place still has its spec along.
+    const specSha = prefers === 'ours' ? given.head?.specSha : given.spec?.sha;
+    const unit = withSpecFrom(given, specSha ?? null);
     await this.#bringHere(unit, await this.#join(unit, prefers));
   }
 

@@ -15,11 +15,12 @@ import { TransportError, UnansweredError } from '../../account/control-plane.ts'
 import { takingPauses } from '../../files/pauses.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { isLockUnit } from '../../library/lock-file.ts';
+import { linkedByMoves } from '../../library/moved-components.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
-import { isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
+import { comparedHere, isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles, mendUnit } from './damaged-files.ts';
 import { type FittingListing, requireTeamsSpelling } from './files-elsewhere.ts';
@@ -205,16 +206,45 @@ class UnitPass {
       return isMovedAway(this.#copy.library.conventions, unit, unit.head?.manifest) ? 2 : 1;
     };
     const inTurn = due.toSorted((one, other) => turnOf(one) - turnOf(other));
-    for (const { unit, decision } of inTurn) {
-      const isOver = await this.#guarded(unit.name, async () => {
-        const isDeletedSpec = unit.here === null && unit.name.startsWith(SPEC_PREFIX);
-        if (unit.name !== SOURCES_UNIT && !isDeletedSpec) return this.#exchange.settle(unit, decision);
-        // Components that have come meanwhile are named there, and bring their specs.
-        const now = await this.#memory.look(unit.name, unit.head, unit.here !== null);
-        await this.#exchange.settle(now, this.#decide(now));
-      });
-      if (isOver) this.#memory.settled(unit.name);
+    const { waiting } = this.#exchange;
+    const linked = this.#linkedByMoves(inTurn);
+    for (const unit of linked.flat()) waiting.add(unit.name);
+    for (const one of inTurn) if (rank(one.unit.name) === 0) await this.#settle(one);
+    for (const units of linked) {
+      const isStuck = units.some(({ name }) => this.#isStuck(name));
+      // The list of exports names what others don't have yet.
+      if (isStuck) waiting.add(SOURCES_UNIT);
+      for (const unit of isStuck ? [] : units) {
+        waiting.delete(unit.name);
+        await this.#settle({ unit, decision: 'push' }, true);
+      }
     }
+    for (const one of inTurn) if (rank(one.unit.name) > 0) await this.#settle(one);
+  }
+
+  async #settle({ unit, decision }: DueUnit, isLater = false): Promise<void> {
+    const isOver = await this.#guarded(unit.name, async () => {
+      const isDeletedSpec = unit.here === null && unit.name.startsWith(SPEC_PREFIX);
+      if (unit.name !== SOURCES_UNIT && !isDeletedSpec && !isLater) return this.#exchange.settle(unit, decision);
+      // Components that have come meanwhile are named there, and bring their specs.
+      const now = await this.#memory.look(unit.name, unit.head, unit.here !== null);
+      await this.#exchange.settle(now, this.#decide(now));
+    });
+    if (isOver) this.#memory.settled(unit.name);
+  }
+
+  /** The units between which something has moved here that nobody else knows of, each with those that wait for it. */
+  #linkedByMoves(due: readonly DueUnit[]): UnitState[][] {
+    const edited = due.flatMap(({ unit, decision }) => (decision === 'push' || decision === 'clash' ? unit : []));
+    const compared = edited.map((unit) => comparedHere(unit, this.#memory));
+    return linkedByMoves(this.#copy.library.conventions, compared).map((names) =>
+      edited.filter(({ name }) => names.includes(name)),
+    );
+  }
+
+  #isStuck(name: string): boolean {
+    const { conflicts, invalidSpecs = [], leftOut = [], heldBack = [] } = this.#result;
+    return [...conflicts, ...invalidSpecs, ...leftOut, ...heldBack].some((unit) => unit.name === name);
   }
 
   #decide(unit: UnitState): Decision {
