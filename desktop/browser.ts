@@ -162,7 +162,10 @@ function firstBounds(): string[] {
 async function leave(context: BrowserContext): Promise<void> {
   const closing = Promise.allSettled(context.pages().map((page) => page.close()));
   await Promise.race([closing, wait(LEAVING_LIMIT_MS, undefined, { ref: false })]);
-  await context.close();
+  await context.close().catch((error: Error) => {
+    // With its last window the browser ends by itself, also in the middle of this.
+    if (!error.message.includes('has been closed')) throw error;
+  });
 }
 
 async function end(child: ChildProcess): Promise<void> {
