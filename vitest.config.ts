@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import type { Reporter } from 'vitest/node';
 import { browserOrExplain } from './desktop/find-browser.ts';
 
 /** Only a test that hangs takes this long; the projects share the machine, and a busy one is slow, not broken. */
@@ -13,12 +14,28 @@ const patient = {
   hookTimeout: PATIENCE,
 };
 
+/** Names at the very end what has passed only at its second try, and why it failed before: else nobody would see it. */
+const secondTries: Reporter = {
+  onTestRunEnd(modules) {
+    const tries = modules
+      .flatMap((module) => [...module.children.allTests()])
+      .filter((test) => test.diagnostic()?.flaky)
+      .map((test) => {
+        const [failure] = test.result().errors ?? [];
+        const places = (failure?.stack ?? '').split('\n').filter((line) => !line.includes('node_modules'));
+        return `  ${test.module.relativeModuleId}: ${test.fullName}\n    ${places.join('\n')}`;
+      });
+    if (tries.length > 0) console.log(`\nPassed only at a second try:\n${tries.join('\n')}`);
+  },
+};
+
 /**
  * `unit` runs in Node, `browser` renders components in the installed browser,
  * `e2e` starts the whole application. One group after the other: each alone fills the machine.
  */
 export default defineConfig({
   test: {
+    reporters: ['default', secondTries],
     projects: [
       {
         test: {
