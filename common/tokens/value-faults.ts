@@ -1,8 +1,10 @@
 import { isRecord } from '../values/records.ts';
-import { isCssColor, withCssOpacity } from './css-color.ts';
+import { colorOfChannels, isCssColor, withCssOpacity } from './css-color.ts';
+import { isCssShadow } from './css-shadow.ts';
+import { isSum } from './css-sum.ts';
 import { isWholeCssValue } from './css-value.ts';
 import { isMeasure, valueText } from './token-notation.ts';
-import { type TokenType, tokenTypeOf } from './token-types.ts';
+import { tokenTypeOf, type ValueForm, valueFormOf } from './token-types.ts';
 import { parseColorValue } from './token-values.ts';
 
 /**
@@ -19,28 +21,7 @@ export interface ValueFault {
   isKept?: true;
 }
 
-type Kind = 'color' | 'size' | 'duration' | 'number' | 'weight' | 'family';
-
-/** What a token of any other type may hold is its owner's affair. */
-const KINDS: Record<TokenType, Kind | null> = {
-  color: 'color',
-  dimension: 'size',
-  spacing: 'size',
-  sizing: 'size',
-  borderRadius: 'size',
-  borderWidth: 'size',
-  fontSize: 'size',
-  letterSpacing: 'size',
-  lineHeight: 'number',
-  number: 'number',
-  opacity: 'number',
-  duration: 'duration',
-  fontWeight: 'weight',
-  fontFamily: 'family',
-  shadow: null,
-};
-
-const WORDS: Record<Exclude<Kind, 'color' | 'family'>, RegExp> = {
+const WORDS: Record<Exclude<ValueForm, 'color' | 'family'>, RegExp> = {
   size: /^(auto|normal|(fit|min|max)-content|stretch|content|thin|medium|thick|(x{0,3}-)?(small|large)|smaller|larger)$/i,
   duration: /^(auto|linear|ease(-in)?(-out)?|step-(start|end))$/i,
   number: /^(auto|normal|infinite)$/i,
@@ -68,10 +49,21 @@ const NO_SUM = /(\d(?!e[+-]\d)[a-z%]*|\))[+-]\s*[\d.(]|\([^()]*\d[a-z%]*\s+[+-][
 const FAMILY = /^\s*(-?[a-z_\u0080-\uffff][\w\u0080-\uffff-]*\s*$|\S+\s+\S)/i;
 /** "var(--a)", but not "Sans (Bold)". */
 const FUNCTION = /[\w-]\(/;
+/** With those inside of them. */
+const FUNCTIONS = /[\w-]+\((?:[^()]|\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\))*\)/g;
+/** Such as "16 / 9", which CSS knows. */
+const RATIO = /^\s*[\d.]+(\s*\/\s*-?[\d.]+)+\s*$/;
+const BARE_CURVE = /^[\d.]+(\s*,\s*-?[\d.]+){3}$/;
+/** A number on its own in a shadow, or one that is added in a sum; what is a function's or a reference's is passed over. */
+const BARE_OPERAND = new RegExp(
+  String.raw`${FUNCTIONS.source}|\{[^{}]*\}|(?<=^|[\s,(])(?<![*/]\s*)(-?(?!0+(?:\.0+)?(?:[\s,)]|$))[\d.]+)(?=[\s,)]|$)(?!\s*[*/])`,
+  'g',
+);
+const BARE_LENGTH = /(^|[\s,])-?(?!0+(\.0+)?([\s,]|$))[\d.]+(?=[\s,]|$)/;
 
 const FORMS = { size: SIZE, duration: TIME, number: SIZE, weight: NUMBER };
 
-const NAMES: Record<Kind, string> = {
+const NAMES: Record<ValueForm, string> = {
   color: 'a color',
   size: 'a size',
   duration: 'a duration',
@@ -87,10 +79,37 @@ export function findValueFault(value: unknown, type?: unknown): ValueFault | nul
   if (parseColorValue(value)) return faultOfText(valueText(value), 'color');
   if (Array.isArray(value)) return firstFault(value.map((one) => findValueFault(one, type)));
   if (!isRecord(value)) return null;
-  const faults = Object.entries(value).map(([name, part]) => findValueFault(part, name));
-  // Design tools write plain numbers there, which the build takes for pixels.
-  return firstFault(faults.filter((fault) => !fault?.isKept));
+  const faults = Object.entries(value).map(([name, part]) => {
+    const fault = findValueFault(part, name);
+    // Design tools write plain numbers there, which the build takes for pixels. Channels are of no use among other parts.
+    return fault?.isKept ? (valueFormOf(name) === 'color' ? { reason: fault.reason } : null) : fault;
+  });
+  return firstFault(faults);
 }
+
+/**
+ * What is wrong with a value that is made here. Where no type says what it has to be, only the slips count for which there is
+ * a correction, and among colors what is none.
+ */
+export function findFault(value: unknown, type: unknown, likely: unknown): ValueFault | null {
+  if (type) return findValueFault(value, type);
+  if (needsType(value, likely)) return { reason: 'Choose a type', meant: withoutType(value as string) };
+  const slip = findValueFault(value, likely);
+  if (slip?.meant !== undefined) return slip;
+  return slip && valueFormOf(likely) === 'color' ? { ...slip, isKept: true } : findValueFault(value);
+}
+
+/**
+ * Whether browsers make nothing of a value as it stands, which the build writes for them once it knows the type: sums, and
+ * fonts with a number in their name.
+ */
+export function needsType(value: unknown, likely?: unknown): boolean {
+  if (typeof value !== 'string') return false;
+  if (isSum(value)) return !RATIO.test(value);
+  return valueFormOf(likely) === 'family' && /(^|[\s,])\d/.test(value.replace(/(['"]).*?\1/gs, ''));
+}
+
+const withoutType = (value: string) => (isSum(value) ? `calc(${value})` : withQuotes(value));
 
 /**
  * What a value certainly means: a colour without its "#", or with the ";" that stood behind it where it was copied, and
@@ -99,12 +118,7 @@ export function findValueFault(value: unknown, type?: unknown): ValueFault | nul
 export function asMeant(value: unknown, type?: unknown): unknown {
   if (typeof value !== 'string') return value;
   const text = value.replace(/\s*;[\s;]*$/, '').replace(/\{\s*([^{}]+?)\s*\}/g, '{$1}');
-  return kindOf(type) === 'color' && BARE_HEX.test(text) ? `#${text.trim()}` : text;
-}
-
-function kindOf(type: unknown): Kind | null {
-  const known = tokenTypeOf(type);
-  return known ? KINDS[known] : null;
+  return valueFormOf(type) === 'color' && BARE_HEX.test(text) ? `#${text.trim()}` : text;
 }
 
 const firstFault = (faults: (ValueFault | null)[]) => faults.find((fault) => fault !== null) ?? null;
@@ -112,12 +126,12 @@ const firstFault = (faults: (ValueFault | null)[]) => faults.find((fault) => fau
 function faultOfText(text: string, type: unknown): ValueFault | null {
   const wrong = whatIsWrong(text, type);
   if (wrong === null) return null;
-  const meant = guesses(text, kindOf(type)).find((guess) => guess !== text && whatIsWrong(guess, type) === null);
+  const meant = guesses(text, valueFormOf(type)).find((guess) => guess !== text && whatIsWrong(guess, type) === null);
   return { ...wrong, ...(meant !== undefined && { meant }) };
 }
 
 function whatIsWrong(text: string, type: unknown): ValueFault | null {
-  const kind = kindOf(type);
+  const kind = valueFormOf(type);
   // A reference becomes the other token's custom property.
   const css = withCssOpacity(text)
     .replace(/\{[^{}]+\}/g, 'var(--x)')
@@ -127,25 +141,72 @@ function whatIsWrong(text: string, type: unknown): ValueFault | null {
     return { reason: `“${text}” is not one complete CSS value` };
   }
   if (ANYWHERE.test(css)) return null;
-  // Without a type only what nothing in CSS takes is wrong for sure.
-  if (kind === null) return !type && SLIP.test(css) ? { reason: `“${text}” is not a CSS value` } : null;
+  if (kind === null) return faultOfOther(text, css, type);
   const isWrong = { reason: `“${text}” is not ${NAMES[kind]}` };
-  if (kind === 'color') return isCssColor(css) ? null : isWrong;
+  if (kind === 'color') return isCssColor(css) ? null : (otherColorFault(text, css) ?? isWrong);
   if (kind === 'family') return areFamilies(css) ? null : isWrong;
-  const isReckoned = /\(|\S\s+[-+*/]\s+\S/.test(css);
-  if (isReckoned) return canBeReckoned(css) ? null : isWrong;
+  if (!canBeReckoned(css)) return isWrong;
+  const noUnit = { reason: `“${text}” has no unit`, isKept: true as const };
+  const needsUnit = kind === 'size' || kind === 'duration';
+  if (isSum(css)) {
+    const result = resultOf(css, FORMS[kind]);
+    return result === null ? isWrong : result === 'n' && needsUnit ? noUnit : null;
+  }
   if (WORDS[kind].test(css)) return null;
-  const parts = kind === 'size' || kind === 'duration' ? css.split(/[\s,]\s*/) : [css];
-  const isOfKind = (part: string) => NUMBER.test(part) || WORDS[kind].test(part) || FORMS[kind].test(part);
+  const flat = css.replace(FUNCTIONS, 'var()');
+  // Two radii stand on both sides of a "/".
+  const parts = needsUnit ? flat.split(/\s*[\s,/]\s*/) : [flat];
+  const isOfKind = (part: string) =>
+    part === 'var()' || NUMBER.test(part) || WORDS[kind].test(part) || FORMS[kind].test(part);
   if (!parts.every(isOfKind) || DECIMAL_COMMA.test(css)) return isWrong;
-  const hasUnits = kind === 'size' || kind === 'duration';
-  const isBare = hasUnits && parts.some((part) => NUMBER.test(part) && Number(part) !== 0);
-  return isBare ? { reason: `“${text}” has no unit`, isKept: true } : null;
+  return needsUnit && parts.some((part) => NUMBER.test(part) && Number(part) !== 0) ? noUnit : null;
+}
+
+/** Without a type only what nothing in CSS takes is wrong for sure. */
+function faultOfOther(text: string, css: string, type: unknown): ValueFault | null {
+  if (!type && SLIP.test(css)) return { reason: `“${text}” is not a CSS value` };
+  if (type && !tokenTypeOf(type)) return null;
+  if (BARE_CURVE.test(css)) return { reason: `“${text}” is not a curve`, isKept: true };
+  return BARE_LENGTH.test(css) && isCssShadow(css) ? { reason: `“${text}” has no units`, isKept: true } : null;
+}
+
+/** Published systems have such values under "color", and stylesheets that know what to do with them. */
+function otherColorFault(text: string, css: string): ValueFault | null {
+  const color = colorOfChannels(css);
+  if (color) return { reason: `“${text}” is a color only as “${color}”`, isKept: true };
+  return isCssShadow(css) ? { reason: `“${text}” is a shadow and not a color`, isKept: true } : null;
 }
 
 /** Also false for the "-{gap}" of design tools. */
 function canBeReckoned(formula: string): boolean {
   return !/[+-]var\(/.test(formula) && !NO_SUM.test(formula.replace(/var\([^()]*\)/g, '1px'));
+}
+
+/** In the order in which CSS reckons. "n" is a number, "u" one with a unit, "x" what a reference or a function may be. */
+const STEPS: [RegExp, string][] = [
+  [/\((\w)\)/, '$1'],
+  [/n[*/]n/, 'n'],
+  [/u[*/]n|n\*u/, 'u'],
+  [/x[*/]\w|\w[*/]x/, 'x'],
+  [/(?<![*/])(?:u[+-][ux]|x[+-]u)(?![*/])/, 'u'],
+  [/(?<![*/])(?:n[+-][nx]|x[+-]n)(?![*/])/, 'n'],
+  [/(?<![*/])x[+-]x(?![*/])/, 'x'],
+];
+
+/** What a sum comes to. Null for one that CSS can't reckon, such as "16px + 4". */
+function resultOf(sum: string, form: RegExp): string | null {
+  let rest = sum
+    .replace(FUNCTIONS, 'var()')
+    .replace(/var\(\)|[+-]?[\d.][\w.%]*/g, (one) =>
+      one === 'var()' ? 'x' : NUMBER.test(one) ? 'n' : form.test(one) ? 'u' : '?',
+    )
+    .replace(/\s/g, '');
+  for (let before = ''; before !== rest; ) {
+    before = rest;
+    const [step, result] = STEPS.find(([found]) => found.test(rest)) ?? ['', ''];
+    rest = rest.replace(step, result);
+  }
+  return rest.length === 1 && rest !== '?' ? rest : null;
 }
 
 function areFamilies(css: string): boolean {
@@ -170,7 +231,7 @@ function withQuotes(families: string): string {
 export const timeUnitOf = (number: string) => (number.includes('.') && Math.abs(Number(number)) < 10 ? 's' : 'ms');
 
 /** Slips of the fingers, the smallest first. */
-function guesses(text: string, kind: Kind | null): string[] {
+function guesses(text: string, kind: ValueForm | null): string[] {
   const value = text.trim();
   const joined = (one: string) => one.replace(/(\d)\s+(?=[a-z%]+$)/i, '$1');
   const withPoint = value.replace(/(\d),(?=\d)/, '$1.');
@@ -190,5 +251,9 @@ function guesses(text: string, kind: Kind | null): string[] {
     withBlanks,
     value.replace(/^-(\{[^{}]+\})$/, '$1 * -1'),
     ...(NUMBER.test(value) ? [value + (kind === 'duration' ? timeUnitOf(value) : 'px')] : []),
+    ...(BARE_CURVE.test(value) ? [`cubic-bezier(${value})`] : []),
+    ...(isSum(value) || isCssShadow(value)
+      ? [value.replace(BARE_OPERAND, (all, number) => (number ? `${number}px` : all))]
+      : []),
   ];
 }

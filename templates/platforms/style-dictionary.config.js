@@ -89,6 +89,25 @@ function isWholeCssValue(text) {
   return !/[()[\]]/.test(rest);
 }
 
+/** The one rule for what browsers have to reckon, which Corvalen applies as well. */
+function isSum(text) {
+  const number = '[+-]?(?:\\d+(?:\\.\\d+)?|\\.\\d+)(?:e[+-]?\\d+)?';
+  const operand = `(?:~|${number}(?:[a-z]+|%)?)`;
+  const step = `(?:(?:\\s+[+-]\\s+|\\s*\\*\\s*)${operand}|\\s*/\\s*(?:~|${number}(?![\\w%.])))`;
+  const sum = new RegExp(`^\\s*${operand}${step}+\\s*$`, 'i');
+  // References and functions count as numbers. What was a sum in brackets is marked.
+  let rest = text.replaceAll('~', '?').replace(/\{[^{}]+\}/g, '1');
+  for (let before = ''; before !== rest; ) {
+    before = rest;
+    rest = rest.replace(/([\w-]*)\(([^()]*)\)/g, (all, name, inside) => {
+      if (name) return '1';
+      if (sum.test(inside)) return '~';
+      return /^[\w.%~+-]+$/.test(inside.trim()) ? inside.trim() : all;
+    });
+  }
+  return rest.trim() === '~' || sum.test(rest);
+}
+
 const isObject = (value) => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Keeps Style Dictionary from mixing the lists and records of two documents that define the same token. */
@@ -160,7 +179,7 @@ function asWritten(text, type) {
   const isMisread =
     (type === 'duration' && /[(,]/.test($value)) ||
     (type === 'fontFamily' && /[\w-]\(/.test($value)) ||
-    (type === 'color' && $value.includes('(') && !PLAIN_COLOR.test($value));
+    (type === 'color' && /[\s,(]/.test($value) && !PLAIN_COLOR.test($value));
   return { $value, ...(type && { $type: isMisread ? 'string' : type }) };
 }
 
@@ -200,14 +219,14 @@ const WEIGHTS = [
 const HAS_UNIT =
   /^(dimension|length|spac(e|ing)|siz(e|ing)|border-?(radius|width)|font-?sizes?|letter-?spacing|paragraph(spacing|indent)|duration|time)$/i;
 
-const IS_RATIO = /^(number|opacity|line-?heights?)$/i;
-/** Signs between blanks, or beside a reference where no name can have them. */
-const FORMULA = /^[^(]*(\S\s+[-+*/]\s+\S|\}\s*[*/]|[*/]\s*\{)/;
+/** The other types and parts whose values can be reckoned. */
+const IS_NUMBER = /^(number|opacity|line-?heights?|offset[xy]|blur|spread|width|delay)$/i;
 
 /** A value in the format's own terms, and its type when the value alone tells it. */
 function inFormat(value, type = '') {
   // Design tools reckon by themselves.
-  if ((HAS_UNIT.test(type) || IS_RATIO.test(type)) && FORMULA.test(value)) return { value: `calc(${value})` };
+  const canBeReckoned = typeof value === 'string' && (HAS_UNIT.test(type) || IS_NUMBER.test(type));
+  if (canBeReckoned && isSum(value)) return { value: `calc(${value})` };
   if (/^font-?weights?$/i.test(type)) return { value: partInFormat('fontWeight', value) };
   if (Array.isArray(value)) {
     const parts = value.map((part) => inFormat(part));
@@ -226,7 +245,7 @@ function partInFormat(key, part) {
   // A text's line height can be a number of its own, but not such a large one.
   if (isPlainNumber(part) && (LENGTHS.has(key) || (key === 'lineHeight' && part > 4))) return `${part}px`;
   if (key === 'lineHeight' && part === 'AUTO') return 'normal';
-  if (key !== 'fontWeight' || isObject(part) || /\{/.test(part)) return inFormat(part).value;
+  if (key !== 'fontWeight' || isObject(part) || /\{/.test(part)) return inFormat(part, key).value;
   const name = String(part).toLowerCase().replace(/italic|oblique|[^a-z]/g, '');
   const weight = WEIGHTS.findIndex((names) => names.test(name));
   return weight === -1 ? part : Math.min((weight + 1) * 100, 950);
@@ -254,7 +273,7 @@ function typeOf(value) {
 /** The parts in CSS's order, for types that Style Dictionary writes with "undefined" or "[object Object]" in them. */
 const PARTS = {
   transition: ({ duration, timingFunction, delay }) => [duration, timingFunction, delay],
-  gradient: ({ color, position }) => [color, typeof position === 'number' ? `${position * 100}%` : position],
+  gradient: ({ color, position }) => [color, /^[\d.]+$/.test(position) ? `${position * 100}%` : position],
 };
 
 function inWords(value, type) {
@@ -314,15 +333,31 @@ function canBeWritten({ $value, $type, path, original }) {
   return true;
 }
 
+const CHANNELS = /^\s*[\d.]+%?([\s,]+[\d.]+%?){2}\s*$/;
+const MAX_REFERENCES = 20;
+
 /**
  * Writes references inside shadows, type styles and other composite values as var(). Left to itself, Style Dictionary
  * looks for the resolved value in the finished text and can replace part of another: "10px" becomes "1var(--size-0)".
  */
 function linkComposites(tokens) {
-  const isToken = (path) => path.split('.').reduce((group, key) => group?.[key], tokens)?.$value !== undefined;
+  const valueAt = (path) => path.split('.').reduce((group, key) => group?.[key], tokens)?.$value;
+  const isToken = (path) => valueAt(path) !== undefined;
+  const channelsAt = (path, depth = 0) => {
+    const value = valueAt(path);
+    const target = /^\{([^{}]+)\}$/.exec(value)?.[1];
+    if (target !== undefined) return depth < MAX_REFERENCES ? channelsAt(target, depth + 1) : undefined;
+    return CHANNELS.test(value) ? value : undefined;
+  };
+  /** A token that keeps the channels of a colour only is none to take them from. */
+  const withChannels = (text) =>
+    text.replace(/rgb\(from (\{([^{}]+)\}) r g b \/ /g, (all, reference, path) => {
+      const channels = channelsAt(path);
+      return channels === undefined ? all : `rgb(${reference}${channels.includes(',') ? ',' : ' /'} `;
+    });
   const link = (value) => {
     if (typeof value === 'string') {
-      return value.replace(/\{([^{}]+)\}/g, (reference, path) =>
+      return withChannels(value).replace(/\{([^{}]+)\}/g, (reference, path) =>
         isToken(path) ? `var(--${customProperty(path)})` : reference,
       );
     }
@@ -335,6 +370,7 @@ function linkComposites(tokens) {
       Object.entries(tree).map(([key, value]) => {
         if (!isObject(value)) return [key, value];
         if (!Object.hasOwn(value, '$value')) return [key, walk(value)];
+        if (typeof value.$value === 'string') return [key, { ...value, $value: withChannels(value.$value) }];
         if (!(value.$value instanceof Whole)) return [key, value];
         const { colorSpace } = value.$value.value;
         // Style Dictionary would squeeze the colour into the smallest of all spaces.

@@ -4,7 +4,7 @@ import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
 
 /**
- * Style Dictionary reads the colour "rgb(0 0 0 / 40%)" as opaque black, takes the commas inside of a function for those of a
+ * Style Dictionary reads the colour "rgb(0 0 0 / 40%)" as opaque black and may read one where there are only channels, takes the commas inside of a function for those of a
  * list of fonts, and keeps only the first of several durations. In a form that it doesn't know it passes a value on as it
  * is, whatever a library's own configuration says. Documents without such values stay the same objects.
  */
@@ -15,7 +15,7 @@ export function asRead(layers: TokenLayers): TokenLayers {
     if (typeof $value !== 'string') return token;
     const isMisread = (type === 'duration' && /[(,]/.test($value)) || (type === 'fontFamily' && /[\w-]\(/.test($value));
     if (isMisread) return { ...token, $type: 'string' };
-    if (type !== 'color' || !$value.includes('(') || PLAIN_COLOR.test($value)) return token;
+    if (type !== 'color' || !/[\s,(]/.test($value) || PLAIN_COLOR.test($value)) return token;
     return { ...token, $value: $value.replace(/[\s,(](?=[\d.+-])/g, `$&${UNREADABLE}`) };
   });
 }

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { groupsType } from '../../../common/tokens/token-changes.ts';
-import type { TokenDocument, TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { declaredType, faultOfMade, likelyType, typeToWrite } from '../../../common/tokens/likely-type.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { Select, TextInput } from '../../kit/kit.ts';
-import { likelyType } from '../engine/likely-type.ts';
-import { faultText, findFault } from '../engine/token-check.ts';
+import { faultText } from '../engine/token-check.ts';
 import { useIsTyping } from '../values/use-is-typing.ts';
 import { valueFromText } from '../values/value-notation.ts';
 import { DialogField } from './dialog-field.tsx';
@@ -28,27 +28,29 @@ interface AddTokenDialogProps {
   isFirst: boolean;
   /** Why there can be no new token at a path; null when there can. */
   whyRefused: (path: string) => string | null;
-  /** The layer's, whose other tokens tell what a new one is. */
-  document: TokenDocument;
+  layer: string;
+  /** Whose other tokens tell what a new one is. */
+  layers: TokenLayers;
   onAdd: (path: string, token: TokenLeaf) => void;
   onClose: () => void;
 }
 
-export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd, onClose }: AddTokenDialogProps) {
+export function AddTokenDialog({ category, isFirst, whyRefused, layer, layers, onAdd, onClose }: AddTokenDialogProps) {
   const [name, setName] = useState('');
   const [value, setValue] = useState('');
   const [type, setType] = useState('');
   const path = [category, name.trim()].filter(Boolean).join('.');
   const refusal = name.trim() ? whyRefused(path) : null;
-  const kind = type || groupsType(document, path);
-  const likely = likelyType(document, path, value);
-  const $value = valueFromText(value.trim(), undefined, kind, likely);
-  const fault = value.trim() ? findFault($value, kind, likely) : null;
+  const declared = type || declaredType({}, path, layer, layers);
+  const likely = likelyType(value, path, layer, layers);
+  const $value = valueFromText(value.trim(), undefined, declared, likely);
+  const fault = value.trim() ? faultOfMade($value, declared, likely) : null;
   const isFaultTold = !useIsTyping(value) && fault !== null;
   const canAdd = Boolean(name.trim() && value.trim()) && refusal === null && (!fault || fault.isKept === true);
 
   const add = () => {
-    onAdd(path, { $value, ...(type && { $type: type }) });
+    const $type = type || (declared ? undefined : typeToWrite($value, likely));
+    onAdd(path, { $value, ...($type && { $type }) });
     onClose();
   };
 
@@ -97,7 +99,7 @@ export function AddTokenDialog({ category, isFirst, whyRefused, document, onAdd,
       </DialogField>
       <DialogField
         label="Type"
-        hint="The DTCG $type recorded on the token. Auto leaves it unset, which is valid — tools infer it."
+        hint="The DTCG $type recorded on the token. Auto records what the value tells, and else leaves it unset."
       >
         {(control) => (
           <Select {...control} size="small" value={type} onChange={(event) => setType(event.target.value)}>

@@ -1,14 +1,8 @@
-import { groupsType } from '../../../common/tokens/token-changes.ts';
+import { declaredType, likelyType } from '../../../common/tokens/likely-type.ts';
 import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { getByDotPath, isTokenLeaf, referenceTarget, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
-import { asMeant, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
+import { asMeant, findFault, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
 import { type LayerReferenceCheck, validateLayerReference } from './layer-reference.ts';
-import { likelyType } from './likely-type.ts';
-
-/** What the token says it is, or its groups for it. */
-export function typeOf({ $type }: TokenLeaf, path: string, layer: string, layers: TokenLayers): unknown {
-  return $type ?? groupsType(layers.get(layer) ?? {}, path);
-}
 
 /** What is shown beside a value: whether it reaches the stylesheets comes before advice on references. */
 export function checkToken(token: TokenLeaf, path: string, layer: string, layers: TokenLayers): LayerReferenceCheck {
@@ -18,26 +12,16 @@ export function checkToken(token: TokenLeaf, path: string, layer: string, layers
   return check.valid ? (checkChain(token, layers) ?? check) : check;
 }
 
-/**
- * What is wrong with a value that is made here. Where no type says what it has to be, only the slips count for which there is
- * a correction, and among colors what is none.
- */
-export function findFault(value: unknown, type: unknown, likely: unknown): ValueFault | null {
-  const slip = type ? null : findValueFault(value, likely);
-  if (slip?.meant !== undefined) return slip;
-  return slip && likely === 'color' ? { ...slip, isKept: true } : findValueFault(value, type);
-}
-
 export function faultText({ reason, meant }: ValueFault): string {
   return meant === undefined ? reason : `${reason}. Did you mean ${meant}?`;
 }
 
 function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLayers): ValueFault | null {
-  const type = typeOf(token, path, layer, layers);
+  const type = declaredType(token, path, layer, layers);
   const value = asMeant(token.$value, type);
   const fault = findValueFault(value, type);
   if (fault || type) return fault;
-  const slip = findFault(value, type, likelyType(layers.get(layer) ?? {}, path, value));
+  const slip = findFault(value, type, likelyType(value, path, layer, layers));
   return slip && { ...slip, isKept: true };
 }
 

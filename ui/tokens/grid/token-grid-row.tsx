@@ -1,15 +1,15 @@
 import './token-grid-row.css';
 import { CircleAlert, RotateCcw, Trash2, TriangleAlert } from 'lucide-react';
 import { type MouseEvent, memo, useState } from 'react';
+import { declaredType, likelyType } from '../../../common/tokens/likely-type.ts';
+import { resolveValue } from '../../../common/tokens/resolved-value.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { type FlatToken, shownPath, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { asMeant } from '../../../common/tokens/value-faults.ts';
 import { Badge, Button, Icon } from '../../kit/kit.ts';
 import type { LayerReferenceCheck } from '../engine/layer-reference.ts';
-import { likelyType } from '../engine/likely-type.ts';
-import { checkToken, typeOf } from '../engine/token-check.ts';
-import { resolveValue } from '../values/resolved-value.ts';
+import { checkToken } from '../engine/token-check.ts';
 import { TokenValueEditor } from '../values/token-value-editor.tsx';
 import { groupTitle } from './row-groups.ts';
 import type { TokenModeView } from './token-mode-view.ts';
@@ -40,7 +40,7 @@ export const TokenGridRow = memo(function TokenGridRow({
   const isReadOnly = view?.editable === false;
   /** What is wrong with the text in the open field. */
   const [slip, setSlip] = useState<string | null>(null);
-  const type = typeOf(token, path, layer, layers);
+  const type = declaredType(token, path, layer, layers);
   const checkShown = () => (isReadOnly ? null : checkToken(token, path, layer, layers));
   const state = [isOverridden && 'overridden', view && !isOverridden && 'inherited', isUnsaved && 'unsaved'];
   const modifiers = state.filter(Boolean).map((name) => ` token-row--${name}`);
@@ -66,7 +66,7 @@ export const TokenGridRow = memo(function TokenGridRow({
           layer={layer}
           layers={layers}
           type={type}
-          likelyTypeOf={(value) => likelyType(layers.get(layer) ?? {}, path, value)}
+          likelyTypeOf={(value) => likelyType(value, path, layer, layers)}
           onChange={(changed) => onUpdate(layer, path, changed)}
           onSlip={setSlip}
         />

@@ -104,7 +104,8 @@ export function TokenGrid({ tokens, layer, layers, view, searchQuery, elsewhere,
           category={addingTo}
           isFirst={tokens.length === 0}
           whyRefused={whyRefused}
-          document={layers.get(layer) ?? {}}
+          layer={layer}
+          layers={layers}
           onAdd={(path, token) => {
             onAdd(layer, path, token);
             setChosen(categoryOf(path));

@@ -1,5 +1,6 @@
 import './token-preview.css';
 import type { CSSProperties } from 'react';
+import { colorOfChannels } from '../../../common/tokens/css-color.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import type { TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
@@ -35,7 +36,12 @@ const KEYWORD_CURVES: Record<string, number[]> = {
 function Picture({ kind, text, path, value }: { kind: ValueKind; text: string; path: string; value: unknown }) {
   switch (kind) {
     case 'color':
-      return <span className="token-preview__swatch" style={{ '--token-preview-color': text } as CSSProperties} />;
+      return (
+        <span
+          className="token-preview__swatch"
+          style={{ '--token-preview-color': colorOfChannels(text) ?? text } as CSSProperties}
+        />
+      );
     case 'dimension':
       return <span className="token-preview__bar" style={{ width: barWidth(text) }} />;
     case 'radius':

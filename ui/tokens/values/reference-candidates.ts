@@ -1,7 +1,7 @@
+import { resolveValue } from '../../../common/tokens/resolved-value.ts';
 import { layersBelow, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import { flattenTokens, shownPath } from '../../../common/tokens/token-tree.ts';
-import { resolveValue } from './resolved-value.ts';
 import { type ValueKind, valueKind } from './value-kind.ts';
 
 export interface ReferenceCandidate {

@@ -1,8 +1,11 @@
 import './token-value-editor.css';
 import { useRef, useState } from 'react';
+import { typeToWrite } from '../../../common/tokens/likely-type.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { isComposite, valueText } from '../../../common/tokens/token-notation.ts';
 import { shownPath, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import type { TokenType } from '../../../common/tokens/token-types.ts';
+import { needsType } from '../../../common/tokens/value-faults.ts';
 import { Checkbox, useDismissal, useFocusReturn } from '../../kit/kit.ts';
 import { ValueField } from './value-field.tsx';
 import { valueKind } from './value-kind.ts';
@@ -16,14 +19,18 @@ interface TokenValueEditorProps {
   /** What the value has to be. */
   type: unknown;
   /** What a value seems to be there where no type says it. */
-  likelyTypeOf?: (value: string) => unknown;
+  likelyTypeOf?: (value: unknown) => TokenType | undefined;
   onChange: (token: TokenLeaf) => void;
   /** What is wrong with the text that is being typed; null once it isn't typed any more. */
   onSlip?: (fault: string | null) => void;
 }
 
 export function TokenValueEditor({ token, onChange, ...place }: TokenValueEditorProps) {
-  const change = (value: unknown) => onChange({ ...token, $value: value });
+  const change = (value: unknown) => {
+    const likely = place.type ? undefined : place.likelyTypeOf?.(value);
+    const $type = needsType(value, likely) ? typeToWrite(value, likely) : undefined;
+    onChange({ ...token, $value: value, ...($type && { $type }) });
+  };
   if (isComposite(token.$value)) return <CompositeField {...place} value={token.$value} onChange={change} />;
   const isColor = valueKind(token, place.path, token.$value) === 'color';
   return <ValueField {...place} value={token.$value} isColor={isColor} onChange={change} />;

@@ -1,9 +1,11 @@
 import { shownPath } from '../../../common/tokens/token-tree.ts';
 import './token-value-editor.css';
 import { useLayoutEffect, useRef, useState } from 'react';
+import { faultOfMade } from '../../../common/tokens/likely-type.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
-import { faultText, findFault } from '../engine/token-check.ts';
+import type { TokenType } from '../../../common/tokens/token-types.ts';
+import { faultText } from '../engine/token-check.ts';
 import { ValueInput } from './value-input.tsx';
 import { valueFromText } from './value-notation.ts';
 
@@ -15,7 +17,7 @@ export interface ValueFieldProps {
   /** What the value has to be. */
   type: unknown;
   /** What a value seems to be there where no type says it. */
-  likelyTypeOf?: (value: string) => unknown;
+  likelyTypeOf?: (value: unknown) => TokenType | undefined;
   layer: string;
   layers: TokenLayers;
   onChange: (value: unknown) => void;
@@ -70,7 +72,7 @@ export function ValueField({ path, value, isColor, type, likelyTypeOf, onChange,
       faultOf={(next) => {
         const likely = likelyTypeOf?.(next);
         const typed = valueFromText(next.trim(), value, type, likely);
-        const fault = next.trim() === '' ? null : findFault(typed, type, likely);
+        const fault = next.trim() === '' ? null : faultOfMade(typed, type, likely);
         return fault && faultText(fault);
       }}
       onSlip={onSlip}

@@ -17,7 +17,9 @@ export function valueFromText(typed: string, before: unknown, declared?: unknown
   if (isMeasure(before)) return measureFromText(text, before.unit) ?? text;
   if (isCurve(before)) return curveFromText(text) ?? text;
   if (isTextList(before)) return text.split(',').map((name) => name.trim().replace(/^(['"])(.*)\1$/, '$2'));
-  return withUnitOf(before, text, type);
+  const next = withUnitOf(before, text, type);
+  // Builds take a number in quotes for text, and would lose a gradient by it.
+  return typeof before === 'number' && /^[+-]?\d*\.?\d+$/.test(next) ? Number(next) : next;
 }
 
 /** By hundreds. */

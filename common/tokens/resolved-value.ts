@@ -1,7 +1,7 @@
-import { withCssOpacity } from '../../../common/tokens/css-color.ts';
-import { type ReferenceChain, resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
-import { valueText } from '../../../common/tokens/token-notation.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { isRecord } from '../values/records.ts';
+import { withCssOpacity } from './css-color.ts';
+import { type ReferenceChain, resolveReferenceChain, type TokenLayers } from './token-layers.ts';
+import { valueText } from './token-notation.ts';
 
 const REFERENCE = /\{[^{}]+\}/g;
 

@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { faultOfMade, likelyType, typeToWrite } from '../../../common/tokens/likely-type.ts';
+import type { TokenDocument } from '../../../common/tokens/token-tree.ts';
+import { findFault } from '../../../common/tokens/value-faults.ts';
+import { valueFromText } from './value-notation.ts';
+
+const group = (...values: unknown[]) => Object.fromEntries(values.map(($value, index) => [`v${index}`, { $value }]));
+const typed = ($type: string) => ({ a: { $type, $value: '{elsewhere}' } });
+const MIXED = { ...group('8px', '1.5'), inner: {} };
+
+function make(text: string, path: string, document: TokenDocument) {
+  const layers = new Map([['', document]]);
+  const likely = likelyType(text, path, '', layers);
+  const value = valueFromText(text, undefined, undefined, likely);
+  return { value, type: typeToWrite(value, likely), fault: faultOfMade(value, undefined, likely) };
+}
+
+test.each<[string, TokenDocument, string, string | null]>([
+  ['FF8800', typed('color'), '#FF8800', null],
+  ['abc', group('#123456', 'red'), '#abc', null],
+  ['FF8800', MIXED, '#FF8800', null],
+  ['0,5', typed('number'), '0.5', null],
+  ['1,5rem', {}, '1,5rem', '1.5rem'],
+  ['12', typed('spacing'), '12px', null],
+  ['12', group('8px', { value: 1, unit: 'rem' }), '12px', null],
+  ['300', group('200ms'), '300ms', null],
+  ['.3', group('200ms'), '.3s', null],
+  // It may be a ratio among lengths.
+  ['1.5', group('20px'), '1.5', '1.5px'],
+  ['2', group('20px'), '2px', null],
+  ['1.5', { ...typed('dimension'), slip: { $value: '1.5' } }, '1.5', '1.5px'],
+  ['12', MIXED, '12', null],
+  ['Semi Bold', group(400, 500), '600', null],
+  ['regular', typed('fontWeights'), '400', null],
+  ['regular', {}, 'regular', null],
+  // Whoever says no type may mean anything else.
+  ['print', group('640px'), 'print', null],
+])('%s beside %j is saved as %s', (text, beside, value, meant) => {
+  const made = make(text, 'group.new', { group: beside });
+  expect(made.value).toBe(value);
+  expect(made.fault?.meant ?? null).toBe(meant);
+});
+
+const SCALE = { scale: { 4: { $value: '16px' }, half: { $value: 0.5 }, odd: { $value: 'some text' } } };
+
+test.each([
+  ['{scale.4} * 2', 'gap.new', 'dimension'],
+  ['({scale.half} + 1) * 2', 'x.new', 'number'],
+  ['{gone} - 2px', 'x.new', 'dimension'],
+  ['12', 'spacing.new', 'dimension'],
+  ['Source Sans 3, sans-serif', 'x.new', 'fontFamily'],
+  ['Exo 2', 'font.family.new', 'fontFamily'],
+  ['0 1px 2px rgb(0 0 0 / 20%)', 'x.new', 'shadow'],
+  // The token that it leads to has a type.
+  ['{scale.4}', 'spacing.new', undefined],
+  ['600 16px/1.5 Inter, sans-serif', 'x.new', undefined],
+  ['16 / 9', 'x.new', undefined],
+])('%s at %s is written down as %s', (text, path, type) => {
+  expect(make(text, path, SCALE)).toEqual({ value: text === '12' ? '12px' : text, type, fault: null });
+});
+
+test('what nothing can be made of without a type asks for one', () => {
+  const choose = (meant: string) => ({ reason: 'Choose a type', meant });
+  expect(make('{scale.odd} * 2', 'x.new', SCALE).fault).toEqual(choose('calc({scale.odd} * 2)'));
+  // It stands in a file like this.
+  expect(findFault('Source Sans 3, serif', undefined, 'fontFamily')).toEqual(choose("'Source Sans 3', serif"));
+});
+
+test('a word among colors that is none of them is told, and stays', () => {
+  const { fault } = make('tomatoe', 'group.new', { group: typed('color') });
+  expect(fault).toEqual({ reason: '“tomatoe” is not a color', isKept: true });
+});
