@@ -16,7 +16,7 @@ import {
 } from './token-tree.ts';
 import { standardType, type TokenType, tokenTypeOf, valueFormOf } from './token-types.ts';
 import { mapTokens } from './typed-tokens.ts';
-import { asMeant, findFault, findValueFault, needsType, type ValueFault } from './value-faults.ts';
+import { findFault, findValueFault, isWritten, needsType, type ValueFault } from './value-faults.ts';
 
 /** What the token says it is, or its groups for it. */
 export function declaredType(
@@ -41,11 +41,7 @@ export function likelyType(value: unknown, path: string, layer: string, layers: 
   const ofValue = typeOfValue(value) ?? typeOfSum(value, layers);
   const types = [own, ofValue, typeOfName(path), ...around, isNumber(value) ? ('number' as const) : undefined];
   const possible = types.filter((type) => type !== undefined);
-  const isSound = (type: TokenType) => {
-    const fault = findValueFault(asMeant(value, type), type);
-    return fault === null || fault.isKept;
-  };
-  return possible.find(isSound) ?? possible[0];
+  return possible.find((type) => isWritten(value, type)) ?? possible[0];
 }
 
 /**

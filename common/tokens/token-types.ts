@@ -23,6 +23,7 @@ const TYPES = {
   duration: ['duration', 'time', 'delay'],
   cubicBezier: [null, 'timingFunction'],
   shadow: [null, 'boxShadow'],
+  typography: [null, 'font'],
 } satisfies Record<string, [form: ValueForm | null, ...spellings: string[]]>;
 
 export type TokenType = keyof typeof TYPES;

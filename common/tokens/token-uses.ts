@@ -7,7 +7,7 @@ export type TokenUse =
   | { layer: string; path: string /** Set for a mode's overlay. */; mode?: string; brand: string }
   | { platform: string /** A component, a recipe or a file. */; name: string };
 
-/** The tokens of one brand that refer to a path, in every mode. */
+/** The other tokens of one brand that refer to a path, in every mode. */
 export function usesInBrand({ base, overlays }: TokenDocuments, path: string, brand: string): TokenUse[] {
   const places = [
     ...[...base].map(([layer, document]) => ({ layer, document })),
@@ -17,7 +17,7 @@ export function usesInBrand({ base, overlays }: TokenDocuments, path: string, br
   ];
   return places.flatMap(({ document, ...place }) =>
     flattenTokens(document)
-      .filter(({ token }) => referencesIn(token.$value).includes(path))
+      .filter(({ path: own, token }) => own !== path && referencesIn(token.$value).includes(path))
       .map((token) => ({ ...place, path: token.path, brand })),
   );
 }

@@ -53,6 +53,8 @@ const FUNCTION = /[\w-]\(/;
 const FUNCTIONS = /[\w-]+\((?:[^()]|\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\))*\)/g;
 /** Such as "16 / 9", which CSS knows. */
 const RATIO = /^\s*[\d.]+(\s*\/\s*-?[\d.]+)+\s*$/;
+/** "600 16px/1.5 Inter, sans-serif", with its fonts. */
+const TEXT_STYLE = /^.*\d(?:px|r?em|pt|%)(?:\s*\/\s*[\d.]+[a-z%]*)?\s+([a-z].*(?:serif|monospace|system-ui))$/i;
 const BARE_CURVE = /^[\d.]+(\s*,\s*-?[\d.]+){3}$/;
 /** A number on its own in a shadow, or one that is added in a sum; what is a function's or a reference's is passed over. */
 const BARE_OPERAND = new RegExp(
@@ -85,6 +87,12 @@ export function findValueFault(value: unknown, type?: unknown): ValueFault | nul
     return fault?.isKept ? (valueFormOf(name) === 'color' ? { reason: fault.reason } : null) : fault;
   });
   return firstFault(faults);
+}
+
+/** Whether stylesheets get the value, marked or not. */
+export function isWritten(value: unknown, type: unknown): boolean {
+  const fault = findValueFault(asMeant(value, type), type);
+  return fault === null || fault.isKept === true;
 }
 
 /**
@@ -167,6 +175,9 @@ function faultOfOther(text: string, css: string, type: unknown): ValueFault | nu
   if (!type && SLIP.test(css)) return { reason: `“${text}” is not a CSS value` };
   if (type && !tokenTypeOf(type)) return null;
   if (BARE_CURVE.test(css)) return { reason: `“${text}” is not a curve`, isKept: true };
+  const [, families] = TEXT_STYLE.exec(css) ?? [];
+  if (families && needsType(families, 'fontFamily'))
+    return { reason: `“${text}” has a font without its quotes`, isKept: true };
   return BARE_LENGTH.test(css) && isCssShadow(css) ? { reason: `“${text}” has no units`, isKept: true } : null;
 }
 
@@ -251,6 +262,7 @@ function guesses(text: string, kind: ValueForm | null): string[] {
     withBlanks,
     value.replace(/^-(\{[^{}]+\})$/, '$1 * -1'),
     ...(NUMBER.test(value) ? [value + (kind === 'duration' ? timeUnitOf(value) : 'px')] : []),
+    value.replace(TEXT_STYLE, (all, families) => all.slice(0, -families.length) + withQuotes(families)),
     ...(BARE_CURVE.test(value) ? [`cubic-bezier(${value})`] : []),
     ...(isSum(value) || isCssShadow(value)
       ? [value.replace(BARE_OPERAND, (all, number) => (number ? `${number}px` : all))]

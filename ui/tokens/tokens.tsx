@@ -188,7 +188,7 @@ function Unreadable({ editor }: { editor: TokenEditor }) {
       <EmptyState
         icon={FileWarning}
         title="The tokens can't be read"
-        description={useStore(editor.state, (now) => now.error)}
+        description={useStore(editor.state, (now) => now.unreadable)}
         actions={
           <Button variant="secondary" size="small" onClick={() => void editor.refresh()}>
             Try again

@@ -11,7 +11,7 @@ export function ContestedChanges({ editor }: { editor: TokenEditor }) {
   const edits = useStore(editor.state, (now) => now.edits);
   const fontsContested = useStore(editor.state, (now) => now.fontsContested);
   const contested = [...edits]
-    .filter(([, { isContested }]) => isContested)
+    .filter(([, edit]) => edit.contested)
     .map(([key, { path, mode, kind, token, before }]) => ({
       key,
       name: mode ? `${shownPath(path)} (${mode})` : shownPath(path),

@@ -8,6 +8,7 @@ import { useQuestion } from '../dialogs/use-question.tsx';
 import { TokenGrid } from '../grid/token-grid.tsx';
 import type { gatedEdits } from '../state/edit-gate.ts';
 import { searchTokens } from '../state/editor-state.ts';
+import { tokenEditKey } from '../state/pending-edits.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 import { whyRefused } from '../state/token-edits.ts';
 import { TokenUses, usesOf } from './token-uses.tsx';
@@ -34,7 +35,7 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
   const remove = useCallback(
     async (layer: string, path: string) => {
       // Another mode only gives up its own value.
-      const { documents, activeBrand, isOverlayMode } = editor.state.get();
+      const { documents, activeBrand, isOverlayMode, edits: pending } = editor.state.get();
       const referring =
         isOverlayMode || isElsewhere(documents, layer, path) ? [] : usesInBrand(documents, path, activeBrand);
       if (referring.length > 0) {
@@ -49,7 +50,10 @@ export function LayerTokens({ editor, edits }: { editor: TokenEditor; edits: Ret
         await ask({ title: `${shownPath(path)} can’t be deleted yet`, sentence });
         return;
       }
-      const uses = isOverlayMode ? [] : await usesOf(editor.state.get(), layer, path);
+      const edit = pending.get(tokenEditKey(layer, path));
+      const isNew = edit !== undefined && edit.before === undefined;
+      // Nothing is built with a token that no file has yet.
+      const uses = isOverlayMode || isNew ? [] : await usesOf(editor.state.get(), layer, path);
       if (uses.length > 0) {
         const sentence = (
           <TokenUses head="These use it, and will lose its value:" uses={uses} activeBrand={activeBrand} />

@@ -8,6 +8,7 @@ import { ContestedChanges } from './contested-changes.tsx';
 
 export function Notices({ editor }: { editor: TokenEditor }) {
   const error = useStore(editor.state, (now) => now.error);
+  const unreadable = useStore(editor.state, (now) => now.unreadable);
   const isOverlayMode = useStore(editor.state, (now) => now.isOverlayMode);
   const notes = useStore(editor.state, (now) => now.layout.notes);
   const buildWarning = useStore(editor.state, (now) => now.buildWarning);
@@ -16,6 +17,11 @@ export function Notices({ editor }: { editor: TokenEditor }) {
       {error && !error.startsWith(UNDECIDED) && (
         <div className="token-notices__message">
           <Alert variant="error">{error}</Alert>
+        </div>
+      )}
+      {unreadable && !error?.includes(unreadable) && (
+        <div className="token-notices__message">
+          <Alert variant="error">{unreadable}</Alert>
         </div>
       )}
       <ContestedChanges editor={editor} />

@@ -33,15 +33,8 @@ export function useRefreshHandle(
   useEffect(() => onHandleReady?.(handle), [handle, onHandleReady]);
 
   useEffect(() => {
-    let failure: string | null = null;
-    const readAgain = async () => {
-      const { error } = editor.state.get();
-      // Reading would take another message off the screen, which may be what the user comes back for.
-      if (error !== null && error !== failure) return;
-      await handle.refresh();
-      failure = editor.state.get().error;
-    };
+    const readAgain = () => void handle.refresh();
     window.addEventListener('focus', readAgain);
     return () => window.removeEventListener('focus', readAgain);
-  }, [editor, handle]);
+  }, [handle]);
 }

@@ -56,7 +56,7 @@ async function openFile() {
     refresh: editor.refresh,
     decide(path: 'a' | 'b') {
       const edit = editor.state.get().edits.get(keyOf(path));
-      if (!edit?.isContested) return;
+      if (!edit?.contested) return;
       seen.add(edit.before?.$value);
       editor.keepMine(keyOf(path));
     },

@@ -21,8 +21,8 @@ export interface TokenEditorSource {
   fontsChanged: boolean;
   /** As they were last read. */
   fontsBefore: FontConfig;
-  /** Others have changed the same in them. */
-  fontsContested: boolean;
+  /** Others have changed the same in them since they were like this. */
+  fontsContested: FontConfig | null;
   /** Something was saved since the last build. */
   isUnbuilt: boolean;
   /** What the last build warned of. */
@@ -32,7 +32,10 @@ export interface TokenEditorSource {
   isBuilding: boolean;
   /** What has just come to a good end: another object each time, none once the next thing begins. */
   done: { what: 'Saved' | 'Built' } | null;
+  /** Of the last thing that was tried, until the next one is. */
   error: string | null;
+  /** Why the files could not be read. The tokens shown may be older ones. */
+  unreadable: string | null;
   activeBrand: string;
   brands: readonly string[];
 }
@@ -98,7 +101,7 @@ export const INITIAL_STATE: TokenEditorState = {
   fontConfig: emptyFontConfig,
   fontsChanged: false,
   fontsBefore: emptyFontConfig,
-  fontsContested: false,
+  fontsContested: null,
   isUnbuilt: false,
   buildWarning: null,
   isLoading: true,
@@ -106,6 +109,7 @@ export const INITIAL_STATE: TokenEditorState = {
   isBuilding: false,
   done: null,
   error: null,
+  unreadable: null,
   activeBrand: 'default',
   brands: ['default'],
   layers: NO_TOKENS,
@@ -133,7 +137,7 @@ export function changedState(before: TokenEditorState, change: Partial<TokenEdit
 
   const shown = now.layers.get(now.activeLayer);
   if (shown !== before.layers.get(before.activeLayer)) now.flatTokens = flattenTokens(shown).map(sameObject);
-  if (!now.fontsChanged) now.fontsContested = false;
+  if (!now.fontsChanged) now.fontsContested = null;
   now.isDirty = now.edits.size > 0 || now.fontsChanged;
   return now;
 }

@@ -27,8 +27,11 @@ export interface PendingTokenEdit {
   kind: 'create' | 'update' | 'delete';
   /** Set when the change belongs to this mode's overlay and not to the layer itself. */
   mode?: string;
-  /** Others have changed the same since the file was read, to what `before` holds now. Nothing is saved until it is decided. */
-  isContested?: true;
+  /**
+   * Others have changed the same, to what `before` holds now, since the file had this token, or none. Nothing is saved until
+   * it is decided, or the file has the first one again.
+   */
+  contested?: { since: TokenLeaf | null };
 }
 
 /** By `tokenEditKey`: one entry for each token and place, the last change wins. */
@@ -61,13 +64,24 @@ export interface AppliedEdits extends Pick<AppliedChanges, 'documents' | 'lost'>
 /** Puts edits onto a copy of documents that were read again. */
 export function applyEdits(read: TokenDocuments, layout: TokenLayoutSummary, edits: PendingEdits): AppliedEdits {
   const { applied, documents, lost } = applyChanges(read, layout, changesOf(edits));
-  const kept = [...edits].flatMap(([key, { before, ...edit }], index) => {
+  const kept = [...edits].flatMap(([key, { before, contested, ...edit }], index) => {
     const change = applied[index];
     // What the files have already is no change any more.
     if (!change || isSameValue(change.before, change.value)) return [];
     const [now, token] = [change.before, change.value] as (TokenLeaf | null)[];
-    const contested = change.isClash && { isContested: true as const };
-    return [[key, { ...edit, ...(now && { before: now }), ...contested, token: token ?? edit.token }] as const];
+    const since = contested ? contested.since : change.isClash ? (before ?? null) : undefined;
+    const isContested = since !== undefined && !isSameValue(since, now);
+    return [
+      [
+        key,
+        {
+          ...edit,
+          ...(now && { before: now }),
+          ...(isContested && { contested: { since } }),
+          token: token ?? edit.token,
+        },
+      ] as const,
+    ];
   });
   return { documents, lost, edits: new Map(kept) };
 }

@@ -169,9 +169,13 @@ describe('adding a token', () => {
     ['size.$type', `"size.$type" can't be the name of a token.`],
     ['size.__proto__', `"size.__proto__" can't be the name of a token.`],
     ['size-md', '"size.md" has the custom property --size-md already. Choose another name.'],
+    ['color.accent', 'Another layer has a token "color.accent" already. Choose another name.'],
+    ['color', 'Another layer has the token "color.accent", so there can be no "color" here. Choose another name.'],
     ['size.lg', null],
   ])('at %s', async (path, error) => {
-    await lay({ [PRIMITIVE]: { size: { md: { $value: '4px' } } }, [SEMANTIC]: {} });
+    const size = { md: { $value: '4px' } };
+    // Both layers have one of them, which stands in no other's way.
+    await lay({ [PRIMITIVE]: { size }, [SEMANTIC]: { size, color: { accent: { $value: 'red' } } } });
     const editor = await openEditor();
     editor.addToken('primitive', path, { $value: '8px' });
     expect(editor.state.get()).toMatchObject({ error, isDirty: error === null });
@@ -279,6 +283,21 @@ describe('saving', () => {
     expect(await json(PRIMITIVE)).toEqual({ blue: { $value: '#001' }, green: { $value: '#0a0' } });
   });
 
+  it('has nothing to decide once the file is as it was', async () => {
+    const editor = await openEditor();
+    editor.updateToken('primitive', 'blue', { $value: '#001' });
+    editor.updateFontConfig({ imports: [{ url: 'https://fonts.test/mine.css' }], faces: [] });
+    const fonts = 'tokens/default/fonts.json';
+    const theirs = [{ url: 'https://fonts.test/theirs.css' }];
+    await lay({ [PRIMITIVE]: { ...COLORS, blue: { $value: '#00a' } }, [fonts]: { imports: theirs, faces: [] } });
+    await editor.refresh();
+    expect(await editor.save()).toMatchObject({ error: expect.stringContaining('the same: blue, the fonts.') });
+    await lay({ [PRIMITIVE]: COLORS, [fonts]: { imports: [], faces: [] } });
+    await editor.refresh();
+    expect(await editor.save()).toEqual(OK);
+    expect(await json(PRIMITIVE)).toMatchObject({ blue: { $value: '#001' } });
+  });
+
   it('asks also about an earlier value that was brought back, and not again about one that was decided', async () => {
     const editor = await openEditor();
     editor.updateToken('primitive', 'blue', { $value: '#001' });
@@ -332,9 +351,16 @@ describe('saving', () => {
     await editor.save();
     rebuildTokens.mockRejectedValueOnce(new Error('no npm'));
     await editor.build();
+    // Who comes back to the window still reads why.
+    await editor.refresh();
     expect(editor.state.get()).toMatchObject({ isDirty: false, isUnbuilt: true, error: 'no npm' });
+    await lay({ [PRIMITIVE]: '{' });
+    await editor.refresh();
+    expect(editor.state.get().unreadable).toContain('not valid JSON');
+    await lay({ [PRIMITIVE]: { ...COLORS, green: { $value: '#0f0' } } });
     await editor.build();
-    expect(editor.state.get().isUnbuilt).toBe(false);
+    expect(editor.state.get()).toMatchObject({ isUnbuilt: false, error: null, unreadable: null });
+    expect(shown(editor, 'primitive')).toHaveProperty('green');
   });
 
   it('names no token any more that the last build could do without', async () => {
@@ -348,8 +374,8 @@ describe('saving', () => {
 
   it('writes nothing while the layers contradict each other', async () => {
     const editor = await openEditor();
-    editor.addToken('semantic', 'blue.dark', { $value: '{red}' });
-    const error = 'Semantic token path conflicts with a primitive token path: blue.dark vs blue';
+    editor.updateToken('semantic', 'bg', { $value: '{gone}' });
+    const error = 'Reference not found for semantic.bg: {gone}';
     expect(await editor.build()).toEqual({ ok: false, error });
     expect(editor.state.get()).toMatchObject({ error, isBuilding: false, edits: { size: 1 } });
     expect(await json(SEMANTIC)).toEqual(ROLES);

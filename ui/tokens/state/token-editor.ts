@@ -67,8 +67,8 @@ export function createTokenEditor(service?: TokenService): TokenEditor {
 }
 
 function decidedFor({ edits }: TokenEditorState, key: string): Partial<TokenEditorState> {
-  if (key === FONTS) return { fontsContested: false };
-  const { isContested: _, ...edit } = edits.get(key) ?? {};
+  if (key === FONTS) return { fontsContested: null };
+  const { contested: _, ...edit } = edits.get(key) ?? {};
   return { edits: new Map(edits).set(key, edit as PendingTokenEdit) };
 }
 

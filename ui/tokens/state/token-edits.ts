@@ -1,6 +1,7 @@
 import type { FontConfig } from '../../../common/tokens/font-config.ts';
-import { documentOf } from '../../../common/tokens/token-changes.ts';
+import { documentOf, type TokenDocuments } from '../../../common/tokens/token-changes.ts';
 import { tokenPaths, whyNameTaken, whyNoPlace } from '../../../common/tokens/token-places.ts';
+import { addedFaults } from '../../../common/tokens/token-preflight.ts';
 import { hasTokenAt, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { type EditHistory, FONTS } from './edit-history.ts';
@@ -28,7 +29,7 @@ export function tokenEdits({ get, change }: EditorStore, { follow, drop }: EditH
       ...{ layer, path, token, kind },
       ...(before && { before }),
       ...(mode && { mode }),
-      ...(earlier?.isContested && { isContested: true }),
+      ...(earlier?.contested && { contested: earlier.contested }),
     };
     const pending = new Map(edits).set(key, edit);
     // Back to what the file holds.
@@ -68,5 +69,19 @@ export function whyRefused(
   const shown = documentOf(documents, layer, isOverlayMode ? activeMode : undefined);
   if (kind === 'create' && hasTokenAt(base, path)) return `There is already a token "${path}".`;
   const refusal = whyNoPlace(base, path) ?? (kind === 'update' ? whyNoPlace(shown, path) : null);
-  return refusal ?? (kind === 'create' ? whyNameTaken(tokenPaths(documents.base), [path], layout.cssPrefix) : null);
+  if (refusal !== null || kind !== 'create') return refusal;
+  return (
+    whyNameTaken(tokenPaths(documents.base), [path], layout.cssPrefix) ?? whyTakenElsewhere(documents, layer, path)
+  );
+}
+
+/** By the rule that a save has. Conflicts that are there already stand in nobody's way. */
+function whyTakenElsewhere(documents: TokenDocuments, layer: string, path: string): string | null {
+  const { base } = applyEdit(documents, { layer, path, token: { $value: '' }, kind: 'create' });
+  const [fault] = addedFaults(base, documents.base);
+  if (!fault) return null;
+  const other = fault.path === path ? fault.relatedPath : fault.path;
+  return other === path || other === undefined
+    ? `Another layer has a token "${path}" already. Choose another name.`
+    : `Another layer has the token "${other}", so there can be no "${path}" here. Choose another name.`;
 }

@@ -40,12 +40,12 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   async function refresh(): Promise<void> {
     const isNewest = loadTurn();
-    change({ isLoading: true, error: null });
+    change({ isLoading: true });
     const [files] = await Promise.allSettled([readSavedFiles(), reloadBrands()]);
     if (!isNewest()) return;
-    const told = files.status === 'fulfilled' ? show(files.value) : failureText(files.reason);
-    // Something else may have failed meanwhile.
-    change({ isLoading: false, error: told ?? get().error });
+    const unreadable = files.status === 'fulfilled' ? null : failureText(files.reason);
+    const told = files.status === 'fulfilled' ? show(files.value) : null;
+    change({ isLoading: false, unreadable, error: told ?? get().error });
   }
 
   /** Reads again when a save ended meanwhile: the answer may be older than what it wrote. */
@@ -66,9 +66,9 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     const { edits: pending, fontsChanged, fontConfig, fontsBefore, fontsContested, activeMode, activeLayer } = get();
     const { layout = DEFAULT_TOKEN_CONFIG, fonts = emptyFontConfig } = files;
     const { documents, edits, lost } = applyEdits(documentsOf(files, layout), layout, pending);
-    let isContested = fontsContested;
+    let contested = isSameValue(fontsContested, fonts) ? null : fontsContested;
     const onClash = () => {
-      isContested = true;
+      if (!isSameValue(fontsContested, fonts)) contested ??= fontsBefore;
     };
     const mergeFonts = () => mergeChange(fontsBefore, fontConfig, fonts, onClash) as FontConfig;
     const layerIds = layout.layers.map(({ id }) => id);
@@ -79,16 +79,10 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       activeLayer: layerIds.includes(activeLayer) ? activeLayer : (layerIds[0] ?? activeLayer),
       fontConfig: fontsChanged ? mergeFonts() : fonts,
       fontsBefore: fonts,
-      fontsContested: isContested,
+      fontsContested: contested,
       edits,
     });
     return tellOfLost(lost);
-  }
-
-  /** They name what the last build had to leave out. */
-  async function readNotes(): Promise<void> {
-    const files = await service.readTokenFiles().catch(() => null);
-    if (files?.layout) change({ layout: { ...get().layout, notes: files.layout.notes } });
   }
 
   /** Writes what is pending. What is edited while it runs stays pending. */
@@ -103,7 +97,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
 
   function requireDecisions(): void {
     const { edits, fontsContested } = get();
-    const contested = [...edits.values()].filter(({ isContested }) => isContested).map(({ path }) => shownPath(path));
+    const contested = [...edits.values()].filter((edit) => edit.contested).map(({ path }) => shownPath(path));
     if (fontsContested) contested.push('the fonts');
     if (contested.length === 0) return;
     throw new Error(`${UNDECIDED}: ${contested.join(', ')}. Choose what stays.`);
@@ -115,7 +109,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     const saved = await service.saveTokens({ changes: changesOf(sent), brand: activeBrand }).catch(async (reason) => {
       // The brand, or the layers, may be others by now.
       await refresh();
-      throw new Error([...new Set([failureText(reason), get().error])].filter(Boolean).join('\n'));
+      throw new Error([failureText(reason), get().error].filter(Boolean).join('\n'));
     });
     if (!saved.ok) {
       const told = show(await readSavedFiles());
@@ -176,7 +170,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
       attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
         change({ buildWarning: null });
-        const { warning = null } = await service.rebuildTokens().finally(readNotes);
+        const { warning = null } = await service.rebuildTokens().finally(refresh);
         change({ isUnbuilt: false, buildWarning: warning });
       }),
     async switchBrand(name: string): Promise<void> {

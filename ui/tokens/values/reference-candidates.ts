@@ -40,4 +40,15 @@ export function completeReference(candidates: readonly ReferenceCandidate[], tex
   return named ? named.refValue : text;
 }
 
+/** The one proposal that fits, for letters that are a search for it: no value of their own, and no number either. */
+export function onlyOneMeant(
+  proposals: readonly ReferenceCandidate[],
+  text: string,
+  isPossible: ((text: string) => boolean) | undefined,
+): ReferenceCandidate | undefined {
+  if (!isPossible || isPossible(text) || /^[\d.,]+$/.test(text.trim())) return undefined;
+  const [first, ...others] = proposals.filter(({ rawValue }) => isPossible(rawValue));
+  return others.length === 0 ? first : undefined;
+}
+
 const withoutBraces = (text: string) => text.replace(/^\{/, '').replace(/\}$/, '');

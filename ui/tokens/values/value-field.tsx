@@ -5,6 +5,7 @@ import { faultOfMade } from '../../../common/tokens/likely-type.ts';
 import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { valueText } from '../../../common/tokens/token-notation.ts';
 import type { TokenType } from '../../../common/tokens/token-types.ts';
+import { isWritten } from '../../../common/tokens/value-faults.ts';
 import { faultText } from '../engine/token-check.ts';
 import { ValueInput } from './value-input.tsx';
 import { valueFromText } from './value-notation.ts';
@@ -75,6 +76,7 @@ export function ValueField({ path, value, isColor, type, likelyTypeOf, onChange,
         const fault = next.trim() === '' ? null : faultOfMade(typed, type, likely);
         return fault && faultText(fault);
       }}
+      isPossible={type ? (next) => isWritten(next, type) : undefined}
       onSlip={onSlip}
       onPick={change}
       onCommit={(next, keepsFocus) => {

@@ -5,7 +5,7 @@ import { useBeforeLeaving } from '../../store/before-leaving.ts';
 import { isCommand } from '../../studio/shortcuts.ts';
 import { ColorPicker } from './color-picker.tsx';
 import { CurveEditor } from './curve-editor.tsx';
-import { completeReference, matchingCandidates, referenceCandidates } from './reference-candidates.ts';
+import { completeReference, matchingCandidates, onlyOneMeant, referenceCandidates } from './reference-candidates.ts';
 import { LISTBOX_ID, optionId, ReferenceList } from './reference-list.tsx';
 import { stepNumber } from './step-number.ts';
 import { useIsTyping } from './use-is-typing.ts';
@@ -23,6 +23,8 @@ interface ValueInputProps {
   layers: TokenLayers;
   /** What is wrong with a text; null for nothing. */
   faultOf: (text: string) => string | null;
+  /** Whether a text can be a value here. Left out where nothing is known of the values. */
+  isPossible: ((text: string) => boolean) | undefined;
   onSlip?: ((fault: string | null) => void) | undefined;
   /** A colour from the picker; editing goes on. */
   onPick: (text: string) => void;
@@ -31,7 +33,18 @@ interface ValueInputProps {
   onCancel: () => void;
 }
 
-export function ValueInput({ name, text, isColor, layer, layers, faultOf, onSlip, onPick, ...on }: ValueInputProps) {
+export function ValueInput({
+  name,
+  text,
+  isColor,
+  layer,
+  layers,
+  faultOf,
+  isPossible,
+  onSlip,
+  onPick,
+  ...on
+}: ValueInputProps) {
   const editor = useRef<HTMLDivElement>(null);
   const isOpen = useRef(true);
   const onCommit = (next: string, keepsFocus: boolean) => {
@@ -82,7 +95,8 @@ export function ValueInput({ name, text, isColor, layer, layers, faultOf, onSlip
       event.preventDefault();
     } else if (event.key === 'Enter') {
       event.preventDefault();
-      onCommit((hasOptions && matches[highlight]?.refValue) || draft, true);
+      const chosen = matches[highlight] ?? (draft === text ? undefined : onlyOneMeant(matches, draft, isPossible));
+      onCommit((hasOptions && chosen?.refValue) || draft, true);
     } else if (isCommand(event, 's')) {
       // On its way up, the key then saves it.
       onCommit(draft, true);
