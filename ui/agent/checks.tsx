@@ -8,13 +8,14 @@ import { useStore } from '../store/store.ts';
 import { noticeFailure } from '../workspace/notice.ts';
 import { platforms } from '../workspace/platforms.ts';
 import { type AuditItem, auditItems, RUNNING } from './checks/audit-items.ts';
+import type { CheckedFiles } from './checks/checked-files.ts';
 import { offeredChecks, runCheck } from './checks/studio-checks.ts';
 
 export interface AuditChecklistProps {
   /** The events of the current run, after what the checks of earlier ones have found. */
   events: readonly AgentEvent[];
-  /** The run has ended. */
-  isOver?: boolean;
+  /** What the files hold; null while a run may change them. */
+  files: CheckedFiles | null;
   /** Has the agent mend one issue that a tool has found. */
   onFixIssue?: (toolName: string, issue: string) => void;
   /** The agent is at work. */
@@ -26,6 +27,11 @@ export interface AuditChecklistProps {
 const AUDIT_STATUS_DISPLAY = {
   passed: { label: 'Passed', variant: 'success', icon: <Icon icon={CircleCheck} size="small" tone="success" /> },
   failed: { label: 'Failed', variant: 'error', icon: <Icon icon={CircleAlert} size="small" tone="error" /> },
+  outdated: {
+    label: 'before the last change',
+    variant: 'neutral',
+    icon: <Icon icon={CircleDashed} size="small" tone="muted" />,
+  },
   pending: { label: 'Not run', variant: 'neutral', icon: <Icon icon={CircleDashed} size="small" tone="muted" /> },
   running: { label: 'Running', variant: 'info', icon: <Spinner size="small" label="Audit running" /> },
 } as const;
@@ -33,14 +39,14 @@ const AUDIT_STATUS_DISPLAY = {
 /** How the validations went, whoever asked for them. */
 export function AuditChecklist({
   events,
-  isOver,
+  files,
   onFixIssue,
   isDisabled = false,
   accessibility = null,
 }: AuditChecklistProps) {
   // The panel has nothing else in it.
   const [isOpen, setIsOpen] = useState(true);
-  const items = useMemo(() => auditItems(events, isOver), [events, isOver]);
+  const items = useMemo(() => auditItems(events, files), [events, files]);
   const [running, setRunning] = useState<readonly string[]>([]);
   const conventions = useStore(platforms, (now) => now.conventions);
   // biome-ignore lint/correctness/useExhaustiveDependencies: they say which there are

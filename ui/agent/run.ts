@@ -2,6 +2,8 @@
  * The agent's work, for the whole studio: what it does now stands in `agentRun`, what it works on in `artifact`. What
  * drives a run is read at the first one.
  */
+import type { AgentEvent } from '../../common/agent/agent-events.ts';
+import { ACCESSIBILITY_AUDIT_ID } from '../../common/checks/platform-audits.ts';
 import { trackUsageEvent } from '../bridge/usage-events.ts';
 import { createStore, useStore } from '../store/store.ts';
 import { requestPanel } from '../studio/panel-request.ts';
@@ -12,6 +14,7 @@ import { departures } from '../workspace/project.ts';
 import { giveBackDraft, type RequestDraft } from '../workspace/request-draft.ts';
 import { changeRequest } from '../workspace/unsent-requests.ts';
 import { CHANGED_SINCE, lastChecks } from './checks/audit-items.ts';
+import { noteFiles } from './checks/checked-files.ts';
 import { createAgentSession, type KeptConversation } from './session/agent-session.ts';
 import type { RunEnd } from './session/conversation.ts';
 import type { RunImages, RunManner } from './session/current-run.ts';
@@ -63,17 +66,26 @@ endsWithPage(() => agentRun.get().isRunning);
 const OWN_CHECK = 'studio ';
 
 /** What the studio has found out by itself stands among the agent's checks, as that of the same tool. */
-export function noteCheck(name: string, result: string, is_error = false, at = Date.now()): void {
-  const id = `${OWN_CHECK}${at}`;
-  agentRun.set({ events: [...agentRun.get().events, { type: 'tool_result', id, name, result, is_error }] });
+export function noteCheck(
+  name: string,
+  result: string,
+  is_error = false,
+  at = Date.now(),
+  files = artifact.get().component,
+): void {
+  const event: AgentEvent = { type: 'tool_result', id: `${OWN_CHECK}${at}`, name, result, is_error };
+  noteFiles(event, files);
+  agentRun.set({ events: [...agentRun.get().events, event] });
 }
 
-/** What the studio has checked before is another thing since then. What the agent has checked it may have written later. */
+/**
+ * What a component looks like also changes with others' files, so the studio's own look at its accessibility is out of date
+ * then. What the agent has checked it may have written later.
+ */
 export function noteChange(at: number): void {
-  for (const { id, name, result } of lastChecks(agentRun.get().events)) {
-    const isOlder = id.startsWith(OWN_CHECK) && Number(id.slice(OWN_CHECK.length)) < at;
-    if (isOlder && result !== CHANGED_SINCE) noteCheck(name, CHANGED_SINCE);
-  }
+  const last = lastChecks(agentRun.get().events).find(({ name }) => name === ACCESSIBILITY_AUDIT_ID);
+  if (!last?.id.startsWith(OWN_CHECK) || last.result === CHANGED_SINCE) return;
+  if (Number(last.id.slice(OWN_CHECK.length)) < at) noteCheck(last.name, CHANGED_SINCE);
 }
 
 /** Once, when the studio opens. */

@@ -11,6 +11,7 @@ const result = (name: string, text: string, is_error = false): AgentEvent => ({
   result: text,
   is_error,
 });
+const FILES = { tsx: '', css: '', stories: '' };
 const shellAudit = (exitCode: number) =>
   formatAuditResult('check_accessibility', {
     runnerType: 'shell',
@@ -35,7 +36,7 @@ test.each<[AgentEvent[], object]>([
   ],
   [[result('validate_css', '', true)], { status: 'failed', reason: 'Validation failed.', issues: [] }],
 ])('the newest event of a tool says how its check went (%#)', (events, outcome) => {
-  expect(auditItems(events)[0]).toEqual({
+  expect(auditItems(events, null)[0]).toEqual({
     id: 'css',
     label: 'CSS Validation',
     toolName: 'validate_css',
@@ -50,7 +51,7 @@ test.each([
   [shellAudit(0).replace('code 0', 'code 01'), false, 'failed', undefined],
   ['Error: no browser\n- install one', true, 'failed', ['install one']],
 ])('accessibility: %s', (text, isError, status, issues) => {
-  expect(auditItems([result('check_accessibility', text, isError)])[1]).toMatchObject({
+  expect(auditItems([result('check_accessibility', text, isError)], null)[1]).toMatchObject({
     status,
     ...(issues && { issues }),
   });
@@ -58,12 +59,26 @@ test.each([
 
 test('a passed audit says what is left for a person', () => {
   const text = 'Accessibility audit passed for all 2 stories of "Card", but a person has to look at 1 result:';
-  expect(auditItems([result('check_accessibility', text)])[1]).toMatchObject({
+  expect(auditItems([result('check_accessibility', text)], null)[1]).toMatchObject({
     status: 'passed',
     reason: 'A person has to look at 1 result.',
   });
 });
 
 test('a check that a stop broke off doesn’t go on', () => {
-  expect(auditItems([start('validate_css')], true)[0]).toMatchObject({ status: 'pending' });
+  expect(auditItems([start('validate_css')], FILES)[0]).toMatchObject({ status: 'pending' });
+});
+
+test('a fault that was found in other files than these doesn’t count, unless only a formatter has been there', () => {
+  const event = {
+    ...result('validate_css', 'Found 1 issue(s):\n- #fff'),
+    input: { css: ".a{content:'x'}" },
+  } as AgentEvent;
+  const itemWith = (css: string) => auditItems([event], { ...FILES, css })[0];
+  expect(itemWith('.a {\n  content: "x";\n}\n')).toMatchObject({ status: 'failed', issues: ['#fff'] });
+  const { issues, ...mended } = itemWith('.a { content: "y"; }') ?? {};
+  expect([mended, issues]).toEqual([
+    expect.objectContaining({ status: 'outdated', reason: '1 issue found' }),
+    undefined,
+  ]);
 });

@@ -1,7 +1,9 @@
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
 import { counted } from '../../../common/text/counted.ts';
+import { areAsChecked, type CheckedFiles } from './checked-files.ts';
 
-export type AuditStatus = 'passed' | 'failed' | 'pending' | 'running';
+/** "outdated" for what was true of the files as they were. */
+export type AuditStatus = 'passed' | 'failed' | 'pending' | 'running' | 'outdated';
 
 export interface AuditOutcome {
   status: AuditStatus;
@@ -23,26 +25,39 @@ type ToolEvent = Extract<AgentEvent, { type: 'tool_use_start' | 'tool_result' }>
 export const RUNNING: AuditOutcome = { status: 'running' };
 const NOT_RUN: AuditOutcome = { status: 'pending' };
 
-/** For what was true of the component as it was. */
+/** A result that takes the place of an earlier one. */
 export const CHANGED_SINCE = 'The component has changed since the last check.';
 
-const CHECKS: readonly Pick<AuditItem, 'id' | 'label' | 'toolName'>[] = [
-  { id: 'css', label: 'CSS Validation', toolName: 'validate_css' },
-  { id: 'a11y', label: 'A11y Validation', toolName: 'check_accessibility' },
-  { id: 'composition', label: 'Composition Validation', toolName: 'validate_composition' },
+type Check = Pick<AuditItem, 'id' | 'label' | 'toolName'> & { files: readonly (keyof CheckedFiles)[] };
+
+const CHECKS: readonly Check[] = [
+  { id: 'css', label: 'CSS Validation', toolName: 'validate_css', files: ['css'] },
+  { id: 'a11y', label: 'A11y Validation', toolName: 'check_accessibility', files: ['tsx', 'css', 'stories'] },
+  { id: 'composition', label: 'Composition Validation', toolName: 'validate_composition', files: ['tsx'] },
 ];
 
-/** `isOver`: the run has ended, and whatever it was checking then was never told. */
-export function auditItems(events: readonly AgentEvent[], isOver = false): AuditItem[] {
-  return CHECKS.map((check) => {
-    const { toolName } = check;
-    const outcome = auditItemStatus(toolName, lastToolEvent(events, toolName));
-    return { ...check, ...(isOver && outcome.status === 'running' ? NOT_RUN : outcome) };
+/**
+ * `now` is what the files hold once a run has ended: whatever it was checking then was never told. Null while it goes on,
+ * since it may check a text before it writes it.
+ */
+export function auditItems(events: readonly AgentEvent[], now: CheckedFiles | null): AuditItem[] {
+  return CHECKS.map(({ files, ...check }) => {
+    const event = lastToolEvent(events, check.toolName);
+    const outcome = auditItemStatus(check.toolName, event);
+    if (!now || !event) return { ...check, ...outcome };
+    if (event.type === 'tool_use_start') return { ...check, ...NOT_RUN };
+    return { ...check, ...(areAsChecked(event, files, now) ? outcome : outdated(outcome)) };
   });
 }
 
-export const failedChecks = (events: readonly AgentEvent[]): AuditItem[] =>
-  auditItems(events).filter(({ status }) => status === 'failed');
+/** What is left to be mended may be mended by now, and what had passed may be broken. */
+const outdated = ({ status, reason }: AuditOutcome): AuditOutcome => ({
+  status: 'outdated',
+  ...(status === 'failed' && reason !== undefined && { reason }),
+});
+
+export const failedChecks = (events: readonly AgentEvent[], now: CheckedFiles | null): AuditItem[] =>
+  auditItems(events, now).filter(({ status }) => status === 'failed');
 
 /** The newest result of each check. */
 export function lastChecks(events: readonly AgentEvent[]): ToolResultEvent[] {
@@ -68,7 +83,7 @@ const FOUND = /^Found (\d+) (?:.* )?issue\(s\):$/;
 
 function outcomeOf(toolName: string, { result, is_error }: ToolResultEvent): AuditOutcome {
   const text = result.trim();
-  if (text === CHANGED_SINCE) return { status: 'pending', reason: text };
+  if (text === CHANGED_SINCE) return { status: 'outdated' };
   const failed = (sentence: string, issues?: string[]): AuditOutcome => ({
     status: 'failed',
     reason: firstLineOf(text).replace(FOUND, (_, count) => `${counted(Number(count), 'issue')} found`) || sentence,

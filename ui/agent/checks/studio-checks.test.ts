@@ -6,7 +6,7 @@ import { agentRun, noteChange, noteCheck, reset } from '../run.ts';
 import { auditItems } from './audit-items.ts';
 import { offeredChecks, runCheck } from './studio-checks.ts';
 
-const statuses = () => auditItems(agentRun.get().events).map(({ status }) => status);
+const statuses = () => auditItems(agentRun.get().events, artifact.get().component).map(({ status }) => status);
 
 beforeEach(() => {
   reset();
@@ -26,8 +26,12 @@ test('the studio checks the files as they are, and forgets it once they change',
   expect(statuses()).toEqual(['passed', 'passed', 'pending']);
   noteChange(0);
   expect(statuses()).toEqual(['passed', 'passed', 'pending']);
+  // Another component's styles, say.
   noteChange(Date.now() + 1);
-  expect(statuses()).toEqual(['pending', 'pending', 'pending']);
+  expect(statuses()).toEqual(['passed', 'outdated', 'pending']);
+  await runCheck('validate_css');
+  artifact.set({ component: { css: '.a { color: var(--ink) }', tsx: '', stories: '' } });
+  expect(statuses()).toEqual(['outdated', 'outdated', 'pending']);
 });
 
 test('a platform has only the checks that it asks for', () => {

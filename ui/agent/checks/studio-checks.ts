@@ -23,10 +23,20 @@ export function offeredChecks(): string[] {
 
 export async function runCheck(name: string): Promise<void> {
   const begun = Date.now();
-  const { artifactKind, componentName, component } = artifact.get();
-  // Others write the files too.
-  const files = artifactKind === 'component' ? await readComponent(componentName).catch(() => component) : component;
+  const { componentName } = artifact.get();
+  const files = await filesInHand();
   const input = { componentName, css: files?.css ?? '', tsx: files?.tsx ?? '' };
   const { content, is_error } = await executeTool(name, input, { auditIds: new Set([ACCESSIBILITY_AUDIT_ID]) });
-  if (artifact.get().componentName === componentName) noteCheck(name, String(content), is_error, begun);
+  if (artifact.get().componentName === componentName) noteCheck(name, String(content), is_error, begun, files);
+}
+
+/** Others write them too. */
+async function filesInHand() {
+  const { artifactKind, componentName, component: before } = artifact.get();
+  const read = artifactKind === 'component' ? await readComponent(componentName).catch(() => null) : null;
+  if (!read) return before;
+  const { tsx, css, stories } = read;
+  const files = { tsx, css, stories };
+  if (artifact.get().component === before) artifact.set({ component: files });
+  return files;
 }

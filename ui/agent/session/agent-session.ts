@@ -73,8 +73,8 @@ export function createAgentSession({ state, artifact, trackUsageEvent, now, ...a
       return end;
     }
     state.set({ isRunning: false, activityLabel: null });
-    say(...linesWhenDone(state.get()));
     const inHand = artifact.get();
+    say(...linesWhenDone(state.get(), inHand));
     if (inHand.componentName) {
       options.onAgentComplete?.(summaryOf(kind, isNew, inHand, manner.words ?? text));
       isNew = false;

@@ -1,6 +1,7 @@
 import { isHostedProvider } from '../../../common/account/settings.ts';
 import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import type { ToolDefinition } from '../../../common/agent/model-messages.ts';
+import { noteFiles } from '../checks/checked-files.ts';
 import { withMissed } from '../prompts/requests.ts';
 import { WRITING_TOOLS } from '../tools/catalogue.ts';
 import { toolsOfRun } from '../tools/run-tools.ts';
@@ -57,6 +58,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         // What was said stands before the calls that it announces.
         narrator.hear(event);
         recorder?.onAgentEvent?.(event);
+        if (event.type === 'tool_result') noteFiles(event, artifact.get().component);
         if (event.type === 'tool_result' && !event.is_error && WRITING_TOOLS.has(event.name)) run.onWritten();
         show(event, { ...activityAfter(event), ...progressAfter(event) });
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;

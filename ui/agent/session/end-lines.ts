@@ -1,5 +1,6 @@
 /** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
 import { ownWords } from '../../../common/agent/own-words.ts';
+import type { Artifact } from '../../workspace/artifact.ts';
 import { failedChecks, lastChecks } from '../checks/audit-items.ts';
 import { cutOffBy } from './cut-off.ts';
 import type { AgentRun, ChatMessage } from './session-state.ts';
@@ -58,8 +59,11 @@ export function isSentAgain({ text }: ChatMessage, said: readonly ChatMessage[])
 }
 
 /** A model may call its work ready with a check that still fails. A run that checked nothing says nothing new of it. */
-export function linesWhenDone({ earlierChecks, events, chatMessages }: AgentRun): ChatMessage[] {
-  const failed = failedChecks([...earlierChecks, ...events]);
+export function linesWhenDone(
+  { earlierChecks, events, chatMessages }: AgentRun,
+  { component }: Pick<Artifact, 'component'>,
+): ChatMessage[] {
+  const failed = failedChecks([...earlierChecks, ...events], component);
   if (failed.length === 0) return [];
   const end = line(`Done, but not everything passed: ${failed.map(({ label }) => label).join(', ')}. See Checks.`);
   const isSaid = chatMessages.findLast(({ role }) => role === 'studio')?.text === end.text;

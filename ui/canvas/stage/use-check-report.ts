@@ -4,6 +4,7 @@ import { ACCESSIBILITY_AUDIT_ID } from '../../../common/checks/platform-audits.t
 import { counted } from '../../../common/text/counted.ts';
 import { noteChange, noteCheck } from '../../agent/run.ts';
 import { useStore } from '../../store/store.ts';
+import { refreshLibrary } from '../../workspace/library-files.ts';
 import { canvasContext } from '../context.ts';
 import type { CanvasA11yState } from '../frame/bridge-state.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
@@ -32,6 +33,9 @@ export function useCheckReport(bridge: CanvasBridge, stories: CanvasStoryEntry[]
     }
     noteChange(changedAt);
   }, [a11y, stories, changedAt]);
+  useEffect(() => {
+    if (changedAt > 0) refreshLibrary();
+  }, [changedAt]);
 }
 
 /** Null for a part of the stories, which says nothing about the others. */

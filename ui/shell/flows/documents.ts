@@ -1,4 +1,5 @@
 import { type CanvasStoryEntry, storiesByComponent } from '../../../common/canvas/protocol.ts';
+import { isSameValue } from '../../../common/values/records.ts';
 import { agentRun, reset, restoreSession, type SessionSnapshot } from '../../agent/run.ts';
 import { readComponent, readRecipe } from '../../bridge/components.ts';
 import { createStore, createTurns } from '../../store/store.ts';
@@ -122,6 +123,16 @@ export async function reloadArtifact(): Promise<void> {
   if (!snapshot || documents.get().current !== current) return;
   if (snapshot.component?.tsx) artifact.set({ component: snapshot.component, spec: snapshot.spec });
   else await closeDocuments([current]);
+}
+
+/** For files that may have been edited elsewhere. A run knows what it writes. */
+export async function refreshFiles(): Promise<void> {
+  const { current } = documents.get();
+  if (!current || agentRun.get().isRunning) return;
+  const before = artifact.get().component;
+  const { component } = await readArtifact(current);
+  const isNews = component?.tsx && !isSameValue(component, before);
+  if (isNews && artifact.get().component === before) artifact.set({ component });
 }
 
 /** Back to nothing in hand. */

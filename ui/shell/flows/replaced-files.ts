@@ -1,7 +1,8 @@
 import { agentRun } from '../../agent/run.ts';
-import { replacedFiles } from '../../workspace/library-files.ts';
+import { oneAtATime } from '../../store/one-at-a-time.ts';
+import { followProject, replacedFiles } from '../../workspace/library-files.ts';
 import { loadPlatforms } from '../../workspace/platforms.ts';
-import { reloadArtifact } from './documents.ts';
+import { refreshFiles, reloadArtifact } from './documents.ts';
 import { refreshSpec } from './open-spec.ts';
 
 /** Keeps what is in hand true to the disk. Answers how to end that. */
@@ -12,8 +13,10 @@ export function followReplacedFiles(): () => void {
     // The spec then shows again what couldn't be saved of it.
     void reloadArtifact().then(refreshSpec);
   });
+  const stopReading = followProject(oneAtATime(refreshFiles));
   return () => {
     stop();
+    stopReading();
     window.removeEventListener('focus', comeBack);
   };
 }

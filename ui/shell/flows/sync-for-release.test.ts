@@ -6,14 +6,14 @@ import { project } from '../../workspace/project.ts';
 import { settings } from '../../workspace/settings.ts';
 import { syncForRelease } from './sync-for-release.ts';
 
-const components = { pulled: [], conflicts: [] };
+const components = { pushed: [], pulled: [], conflicts: [] };
 const reasons = [{ kind: 'not-sent', message: 'The settings are in two versions.' }];
 
 test('the form hears how the open copy stands after its last change', async () => {
   const { promise, resolve } = Promise.withResolvers<void>();
   let saved = 'old';
   const sent: string[] = [];
-  let answer = () => ({ texts: [], written: [], reasons });
+  let answer = () => ({ pushed: 0, pulled: 0, texts: [], written: [], reasons });
   standInDesktop({
     syncTokens: () => answer(),
     syncComponents: async () => {

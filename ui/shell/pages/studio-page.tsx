@@ -54,7 +54,15 @@ export function StudioPage() {
 function useFailedChecks(): number | null {
   const events = useStore(agentRun, (now) => now.events);
   const earlier = useStore(agentRun, (now) => now.earlierChecks);
-  return useMemo(() => failedChecks([...earlier, ...events]).length || null, [earlier, events]);
+  const files = useFilesAtRest();
+  return useMemo(() => failedChecks([...earlier, ...events], files).length || null, [earlier, events, files]);
+}
+
+/** What is in hand; null while the agent may change it. */
+function useFilesAtRest() {
+  const isAgentRunning = useAgentRunning();
+  const files = useStore(artifact, (now) => now.component);
+  return isAgentRunning ? null : files;
 }
 
 function Library() {
@@ -87,7 +95,7 @@ function Checks() {
   return (
     <AuditChecklist
       events={useMemo(() => [...earlier, ...events], [earlier, events])}
-      isOver={!isAgentRunning}
+      files={useFilesAtRest()}
       onFixIssue={requestFix}
       isDisabled={isAgentRunning}
       accessibility={useStore(canvasContext, (now) => now.accessibility)}
