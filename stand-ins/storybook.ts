@@ -1,11 +1,12 @@
 #!/usr/bin/env node
 /**
  * A library's `storybook` program, as far as the studio can tell: `storybook dev -p <port> --ci`, which takes the next
- * port when its own is taken, and `storybook build`. `.storybook/main.js` holds JSON that changes how it behaves.
+ * port when its own is taken, and `storybook build`. The `main.js` of its settings holds JSON that changes how it behaves.
  */
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
 
 export interface Behaviour {
   /** Exits with it instead of serving. */
@@ -19,13 +20,17 @@ export interface Behaviour {
   losesPort?: boolean;
 }
 
+const { 'config-dir': settings = '.storybook' } = parseArgs({
+  options: { 'config-dir': { type: 'string', short: 'c' } },
+  strict: false,
+}).values;
 const {
   exitCode,
   ignoresSignals,
   delay = 0,
   waitsFor,
   losesPort,
-}: Behaviour = JSON.parse(readFileSync('.storybook/main.js', 'utf8'));
+}: Behaviour = JSON.parse(readFileSync(`${settings}/main.js`, 'utf8'));
 let port = Number(process.argv[process.argv.indexOf('-p') + 1]);
 const story = { title: 'Components/Button', importPath: './src/components/Button/Button.stories.tsx' };
 const entries = {

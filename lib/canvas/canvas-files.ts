@@ -7,6 +7,7 @@ import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.
 import { rm } from '../files/held-files.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
+import { storybookSettings } from '../layout/storybook-settings.ts';
 import {
   canvasFramework,
   canvasUnsupportedReason,
@@ -78,7 +79,7 @@ export async function writeCanvasRuntime(
   const outdated = outdatedPackage(home);
   if (outdated) throw new Error(outdated);
   const runtimeDir = canvasRuntimeDir(home);
-  const options = canvasConfigOptions(libraryDir, home, conventions, frameworkPackage);
+  const options = await canvasConfigOptions(libraryDir, home, conventions, frameworkPackage);
   const files = await canvasFiles(templatesDir, options);
   await claim(runtimeDir, [...files.keys(), ...OTHERS]);
   await keepOutOfGit(dirname(runtimeDir));
@@ -87,7 +88,7 @@ export async function writeCanvasRuntime(
 }
 
 /** What the canvas's Vite configuration is told. Its keys are part of that file's format. */
-function canvasConfigOptions(
+async function canvasConfigOptions(
   libraryDir: string,
   home: string,
   conventions: PlatformConventions,
@@ -103,7 +104,7 @@ function canvasConfigOptions(
     dsLibDir: libraryDir,
     home,
     runtimeDir: canvasRuntimeDir(home),
-    storybookConfigDir: join(storybook, '.storybook'),
+    storybookConfigDir: (await storybookSettings(storybook)).folder,
     frameworkPackage,
     libraryViteConfig: configs.find((file) => existsSync(file)) ?? null,
     storiesOverride: declaredStories(conventions),

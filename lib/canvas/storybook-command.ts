@@ -7,6 +7,7 @@ import { satisfies, validRange } from 'semver';
 import { NODE_UNFIT } from '../../common/canvas/storybook.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { type StorybookSettings, settingsOption } from '../layout/storybook-settings.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
 import { findOnPath } from '../process/search-path.ts';
@@ -23,11 +24,12 @@ export function spawnStorybook(
   cwd: string,
   port: number,
   declaredCommand: string | null,
+  settings: StorybookSettings,
 ): ChildProcess {
   const env = previewEnvironment(projectRoot, { ...process.env, ...ENVIRONMENT });
   const stdio = ['ignore' as const, 'pipe' as const, 'pipe' as const];
   if (declaredCommand === null) {
-    const args = ['dev', '-p', String(port), '--ci'];
+    const args = ['dev', '-p', String(port), '--ci', ...settingsOption(cwd, settings)];
     const packed = packedPackages(cwd);
     if (packed !== null) {
       const options = [env.NODE_OPTIONS, ...loadingOptions(packed)].join(' ');

@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type StorybookEvent, strangerAtAddress } from '../../common/canvas/storybook.ts';
@@ -68,6 +68,22 @@ test('a library that the project brought along starts without a word about token
   await becomes('running');
   expect(log()).not.toContain('token');
   expect(await project.files('tokens')).toEqual([]);
+});
+
+test('starts with settings that lie elsewhere, and names them where only people know which are meant', async () => {
+  const { project, start } = await projectOf();
+  const move = (from: string, to: string) => rename(project.at(`${LIBRARY}/${from}`), project.at(`${LIBRARY}/${to}`));
+  await move('.storybook', 'storybook');
+  await project.lay({ [`${LIBRARY}/package.json`]: { scripts: { storybook: 'storybook dev -c storybook' } } });
+  await start();
+  await becomes('running');
+  await stopStorybook();
+
+  await project.lay({ [`${LIBRARY}/package.json`]: {}, [`${LIBRARY}/docs/main.ts`]: 'export default { stories: [] }' });
+  await project.lay({ [`${LIBRARY}/storybook/main.js`]: 'module.exports = { stories: [] }' });
+  await start();
+  await becomes('error');
+  expect(log()).toContain('docs and storybook each hold settings of a Storybook. Name the one to use');
 });
 
 test('starts with packages that Yarn keeps packed', async () => {
@@ -231,12 +247,17 @@ test('starts anew where Storybook still counts a story that was moved', async ()
     '▲  🚨 Unable to index\n│  ./src/Tag.stories.tsx,./src/atoms/Tag.stories.tsx:\n│  Error: Duplicate stories with id: tag\n';
   await project.lay({
     [`${LIBRARY}/src/atoms/Tag.stories.tsx`]: '',
-    [`${LIBRARY}/once.mjs`]: `import { existsSync, writeFileSync } from 'node:fs';
-if (!existsSync('told')) setTimeout(() => process.stderr.write(${JSON.stringify(complaint)}), 500);
-writeFileSync('told', '');
+    [`${LIBRARY}/once.mjs`]: `import { existsSync, rmSync } from 'node:fs';
+setInterval(() => {
+  if (!existsSync('moved')) return;
+  rmSync('moved');
+  process.stderr.write(${JSON.stringify(complaint)});
+}, 50);
 await import('./node_modules/.bin/storybook');`,
   });
   await startStorybook(project.at('platforms'), 'react');
+  await becomes('running');
+  await project.lay({ [`${LIBRARY}/moved`]: '' });
   await vi.waitFor(() => expect(statuses().slice(-4)).toEqual(['running', 'stopped', 'starting', 'running']));
   expect(log()).not.toContain('Duplicate');
 });

@@ -15,11 +15,13 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { rm } from '../files/held-files.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
+import { type StorybookSettings, storybookSettings } from '../layout/storybook-settings.ts';
 import { mayRun } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
-import { hasStorybookConfig, renewStorybookConfig } from '../platforms/library-storybook.ts';
+import { renewStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
@@ -48,6 +50,7 @@ interface StartOptions {
   settings: string;
   /** The project names no port. */
   mayMove: boolean;
+  storybook: StorybookSettings;
 }
 
 /**
@@ -119,7 +122,14 @@ class StorybookServer {
     const settings = `platforms/${platformId}/platform.yml`;
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);
-    if (!hasStorybookConfig(cwd)) {
+    const storybook = await storybookSettings(cwd);
+    if (storybook.candidates.length > 0) {
+      const names = storybook.candidates.map((folder) => portableRelative(cwd, folder));
+      return this.#fail(
+        `${names.join(' and ')} each hold settings of a Storybook. Name the one to use in the library's package.json, as "storybook": "storybook dev -c ${names[0]}". Then press Restart.`,
+      );
+    }
+    if (storybook.main === null) {
       return this.#fail(
         `No Storybook config found at ${join(cwd, '.storybook')}. Point \`storybook.cwd\` in ${settings} at the directory holding .storybook/.`,
       );
@@ -165,7 +175,8 @@ class StorybookServer {
         `"${declaredCommand}" was not started, since it is not approved on this machine (\`storybook.startCommand\` in ${settings}). Press Restart to be asked about it.`,
       );
     }
-    await this.#spawn(cwd, port, { projectRoot, declaredCommand, settings, mayMove: mayMoveStorybook(conventions) });
+    const mayMove = mayMoveStorybook(conventions);
+    await this.#spawn(cwd, port, { projectRoot, declaredCommand, settings, mayMove, storybook });
   }
 
   async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {
@@ -182,7 +193,7 @@ class StorybookServer {
   async #spawn(cwd: string, port: number, start: StartOptions): Promise<void> {
     const { declaredCommand, settings, mayMove } = start;
     try {
-      const child = spawnStorybook(start.projectRoot, cwd, port, declaredCommand);
+      const child = spawnStorybook(start.projectRoot, cwd, port, declaredCommand, start.storybook);
       this.#child = child;
       this.#followOutput(child, cwd, port, start);
       child.once('close', async (code) => {

@@ -7,6 +7,7 @@ import {
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
 } from '../../common/platforms/platform-conventions.ts';
+import { storybookSettings } from './storybook-settings.ts';
 
 export const DEFAULT_LIBRARY_DIR = 'ds-lib';
 
@@ -73,7 +74,7 @@ export function indexFileIn(folder: string): string {
   return join(folder, names.find((name) => existsSync(join(folder, name))) ?? 'index.ts');
 }
 
-/** The folder that Storybook runs in: it holds `.storybook/`. */
+/** The folder that Storybook runs in. Its settings may lie elsewhere: see `storybookSettings`. */
 export function storybookCwd(libraryDir: string, conventions: PlatformConventions): string {
   return resolve(libraryDir, conventionText(conventions, 'storybook', 'cwd')?.trim() ?? '');
 }
@@ -83,10 +84,7 @@ export async function isPlatformInitialized(libraryDir: string, conventions: Pla
   if (declaredLibraryRoot(conventions) !== null) return exists(libraryDir);
 
   const storybook = storybookCwd(libraryDir, conventions);
-  const [manifest, ...configurations] = await Promise.all(
-    ['package.json', '.storybook/main.ts', '.storybook/main.js'].map((file) => exists(join(storybook, file))),
-  );
-  if (manifest && configurations.some(Boolean)) return true;
+  if ((await exists(join(storybook, 'package.json'))) && (await storybookSettings(storybook)).main) return true;
 
   const components = join(libraryDir, conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR);
   return liesOutside(libraryDir, components) && exists(components);

@@ -15,6 +15,7 @@ import { isRecord } from '../../common/values/records.ts';
 import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
+import { storybookSettings } from '../layout/storybook-settings.ts';
 import { type Command, commandsOfAgent, filesOfAgent } from './agent-files.ts';
 import { projectCommands } from './project-commands.ts';
 
@@ -128,11 +129,12 @@ function startedBy({ line, cwd }: Command): string[] {
 
 /** As "vite.config.ts" and ".eslintrc.js", and what Storybook's server begins with. */
 async function settingsIn(folder: string): Promise<string[]> {
-  const names = await readdir(folder).catch(() => []);
+  const [names, storybook] = await Promise.all([readdir(folder).catch(() => []), storybookSettings(folder)]);
+  const folders = [storybook.folder, ...storybook.candidates];
   const settings = names.filter(
     (name) => MODULE.test(name) && /\.(config|workspace)\.|^\..*rc\.|file\.[jt]s$/.test(name),
   );
-  return [...settings, '.storybook/main'].map((name) => join(folder, name));
+  return [...settings.map((name) => join(folder, name)), ...folders.map((one) => join(one, 'main'))];
 }
 
 /** Modules that write a stylesheet, and what a stylesheet itself can name as a program with Tailwind and Less. */

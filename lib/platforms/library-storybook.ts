@@ -11,10 +11,6 @@ import { renderVitestSetup } from './storybook-vitest.ts';
 const FONTS_IMPORT = "import '../src/tokens/fonts.css';";
 const TOKEN_IMPORTS = `import '../src/tokens/variables.css';\n${FONTS_IMPORT}\n`;
 
-export function hasStorybookConfig(libraryDir: string): boolean {
-  return ['main.ts', 'main.js'].some((name) => existsSync(join(libraryDir, '.storybook', name)));
-}
-
 /** Replaces the library's Storybook configuration. */
 export async function writeStorybookConfig(
   libraryDir: string,

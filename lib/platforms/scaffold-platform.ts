@@ -9,6 +9,7 @@ import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { storybookSettings } from '../layout/storybook-settings.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { ensureFontBuildScript } from '../tokens/font-support.ts';
 import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/library-configuration.ts';
@@ -18,7 +19,7 @@ import { createLibrary } from './create-library.ts';
 import { applyCustomElementPrefix } from './custom-element-prefix.ts';
 import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
 import { installPackages, lacksPackages } from './library-packages.ts';
-import { ensurePreviewTokenImport, hasStorybookConfig, writeStorybookConfig } from './library-storybook.ts';
+import { ensurePreviewTokenImport, writeStorybookConfig } from './library-storybook.ts';
 import { copyStyleDictionaryConfig, ensureAppTokenImports, ensureTokensFile } from './library-tokens.ts';
 import { pushJobEvent, type RunningJob, runCommand, setJobStatus } from './platform-job.ts';
 import { connectProjectStylesheets } from './project-stylesheets.ts';
@@ -60,7 +61,7 @@ export async function scaffoldPlatform(
     await runCommand(job, 'npm_install', 'npm', ['install', '--include=optional'], { cwd: dsLibDir });
     await ensureRollupNativeBinding(job, dsLibDir);
 
-    if (!hasStorybookConfig(dsLibDir)) {
+    if (!(await storybookSettings(dsLibDir)).main) {
       await writeStorybookConfig(dsLibDir, platformId, conventions, tokenLayout.modes);
     }
     await ensureStorybookVitestConfig(dsLibDir);

@@ -3,10 +3,11 @@ import { join, posix } from 'node:path';
 import { componentNameKey } from '../../common/components/component-names.ts';
 import { isStoryFolder, storySubject } from '../../common/components/file-kinds.ts';
 import { readTextFile } from '../files/atomic-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { storybookSettings } from '../layout/storybook-settings.ts';
 import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
 
 const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
-const MAIN_FILES = ['ts', 'mts', 'cts', 'js', 'mjs', 'cjs'].map((ending) => `main.${ending}`);
 
 interface StoryFile {
   path: string;
@@ -20,7 +21,7 @@ interface StoryFile {
 export type ShownComponents = (folder: string, components: readonly string[]) => string[];
 
 export interface FoundStorybook {
-  /** Holds `.storybook`. */
+  /** Where it runs. */
   folder: string;
   shown: ShownComponents;
 }
@@ -65,16 +66,18 @@ export async function findStorybooks(
   folders: ProjectFolders,
   stories: readonly StoryFile[],
 ): Promise<FoundStorybook[]> {
-  const owners = [...folders.keys()].filter((folder) => holds(folders, folder, '.storybook'));
-  return Promise.all(
-    owners.map(async (folder) => {
-      const texts = MAIN_FILES.map((file) => readTextFile(join(projectRoot, folder, '.storybook', file)));
-      const [main = ''] = (await Promise.all(texts.map((text) => text.catch(() => null)))).filter(Boolean) as string[];
-      const patterns = pathsIn(main).map((path) => posix.join(folder, '.storybook', path));
-      const own = stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path)));
-      return { folder, shown: shownBy(own) };
-    }),
+  const owners = [...folders.keys()].filter((folder) =>
+    ['.storybook', 'package.json'].some((name) => holds(folders, folder, name)),
   );
+  const found = owners.map(async (folder) => {
+    const settings = await storybookSettings(join(projectRoot, folder));
+    if (settings.main === null) return [];
+    const main = (await readTextFile(settings.main).catch(() => null)) ?? '';
+    const patterns = pathsIn(main).map((path) => posix.join(portableRelative(projectRoot, settings.folder), path));
+    const own = stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path)));
+    return [{ folder, shown: shownBy(own) }];
+  });
+  return (await Promise.all(found)).flat();
 }
 
 /** The patterns for stories can stand anywhere in the file. What else is quoted there leads to none. */

@@ -11,6 +11,7 @@ import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { settingsOption, storybookSettings } from '../layout/storybook-settings.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
@@ -59,7 +60,8 @@ export async function buildStorybookBundle(
 
   if (hasTokenBuild(projectRoot, conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
   // Storybook's own command: a script of the library could build the tokens again, for another brand.
-  await execNpx(['storybook', 'build', '--output-dir', staticDir], {
+  const options = settingsOption(cwd, await storybookSettings(cwd));
+  await execNpx(['storybook', 'build', '--output-dir', staticDir, ...options], {
     cwd,
     timeout: BUILD_MS,
     maxBuffer: MOST_OUTPUT,
