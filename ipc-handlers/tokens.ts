@@ -28,9 +28,14 @@ export const registerTokenHandlers = () =>
       return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
     }),
     rebuildTokens: changingProject(async (projectRoot) => {
-      const { warning, leftOut } = await rebuildTokensAllPlatforms(projectRoot);
+      const { warning, leftOut, unloadedFonts } = await rebuildTokensAllPlatforms(projectRoot);
       noteBuilt(projectRoot);
       await followTokenModes(projectRoot);
-      return { ok: true as const, ...(warning && { warning }), ...(leftOut.length > 0 && { leftOut }) };
+      return {
+        ok: true as const,
+        ...(warning && { warning }),
+        ...(leftOut.length > 0 && { leftOut }),
+        ...(unloadedFonts.length > 0 && { unloadedFonts }),
+      };
     }),
   });

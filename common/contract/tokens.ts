@@ -45,8 +45,8 @@ export const tokens = family({
   writeFontConfig: operation<{ ok: true }>(
     outside.post('/api/write-font-config', 'fixed', 'Failed to write font config'),
   ).taking(record({ content: anyRecord<FontConfig>() })),
-  /** The warning is of the tokens themselves, also of those that are left out; the stylesheets are built. */
-  rebuildTokens: operation<{ ok: true; warning?: string; leftOut?: LeftOutToken[] }>(
+  /** The warning is of the tokens themselves, also of those that are left out; the stylesheets are built. Fonts are named that nothing loads. */
+  rebuildTokens: operation<{ ok: true; warning?: string; leftOut?: LeftOutToken[]; unloadedFonts?: string[] }>(
     outside.post('/api/rebuild-tokens', 'readable', 'Failed to rebuild tokens'),
   ),
 });

@@ -34,6 +34,8 @@ export interface TokenLayoutSummary {
   cssPrefix: string;
   /** `corvalen.yml` says something of the tokens. */
   hasSettings?: boolean;
+  /** Where the brand's font files may lie, from the project's folder. */
+  fontFolder?: string;
   /** What the configuration asks for and cannot have. */
   notes: string[];
 }

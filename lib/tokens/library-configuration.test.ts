@@ -31,8 +31,10 @@ it('replaces an earlier configuration with its prefix, but none that its owner h
 });
 
 it('writes the same stylesheet when a library builds by itself', async () => {
-  const rule = await readFile('common/tokens/css-value.ts', 'utf8');
-  expect(template).toContain(rule.slice(rule.indexOf('): boolean {') + '): boolean {'.length));
+  for (const name of ['css-value', 'css-sum']) {
+    const rule = await readFile(`common/tokens/${name}.ts`, 'utf8');
+    expect(template).toContain(rule.slice(rule.indexOf('): boolean {') + '): boolean {'.length));
+  }
   const [opacity] = /\.replace\(.*\\brgba.*\)/.exec(await readFile('common/tokens/css-color.ts', 'utf8')) ?? [];
   expect(template).toContain(opacity);
 });

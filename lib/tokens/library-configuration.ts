@@ -15,7 +15,7 @@ export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.jso
 export const TEMPLATE_HASHES = [
   'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
   '787a666f1bac6a1bba8cbc3064d031f5ae5de56353f0ed8dc1ce1400126bbcca',
-  '277497afb2f7adc76894e80ddc0e3b0a5e1f34e8d7cfa011ec95ec37d2c30f17',
+  '92504abf56582e1c33b9b95005d2f22a67c223a97e52fa10be2a50bf2ef85a28',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;

@@ -15,6 +15,7 @@ import { getActivePlatformContext, getPlatformContext } from '../layout/platform
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import {
+  brandDirPath,
   layerIds,
   layoutOfBrand,
   modeFilePath,
@@ -30,14 +31,17 @@ import { runConfiguredTokenBuild } from './build/configured-build.ts';
 import { buildStylesheets } from './build/library-stylesheets.ts';
 import { formatOrphanWarning } from './build/mode-overlay.ts';
 import { warningsIn } from './build/style-dictionary.ts';
-import { buildFontArtifacts } from './font-support.ts';
+import { buildFontArtifacts, readBrandFontConfig } from './font-support.ts';
 import { renewFontBuildScript, renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 import { readTokenDocumentLeniently } from './read-document.ts';
+import { findUnloadedFonts } from './unloaded-fonts.ts';
 
 export interface TokenBuildReport {
   /** What the tokens themselves give reason to warn of, those that are left out among it; null for nothing. */
   warning: string | null;
   leftOut: LeftOutToken[];
+  /** Fonts that the tokens name and nothing loads. */
+  unloadedFonts: string[];
 }
 
 /**
@@ -50,7 +54,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     if (layout.build) {
       await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
       const warning = inParagraphs(await warnOfFaults(layout, builtBrand), await warnOfClashes(layout, builtBrand));
-      return { warning, leftOut: [] };
+      return { warning, leftOut: [], unloadedFonts: [] };
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
@@ -63,7 +67,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
             // A library at a declared place has a token build of its own; one without a configuration isn't set up.
             if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
             input ??= prepare();
-            return [await buildLibrary(await input, dsLibDir)];
+            return [{ ...(await buildLibrary(await input, dsLibDir)), libraryDir: dsLibDir }];
           } catch (error) {
             return [{ id, failure: (error as Error).message }];
           }
@@ -82,10 +86,20 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
       throw new Error(formatFailures(failures));
     }
     await noteBrokenReferences(projectRoot, []);
-    if (!input) return { warning: NO_LIBRARY, leftOut: [] };
+    if (!input) return { warning: NO_LIBRARY, leftOut: [], unloadedFonts: [] };
     const built = outcomes.filter((outcome) => 'stderr' in outcome);
     const { warning, leftOut } = await input;
-    return { warning: inParagraphs(warning, ...warningsIn(built.map(({ stderr }) => stderr))), leftOut };
+    const brandLayout = layoutOfBrand(layout, builtBrand);
+    const unloadedFonts = await findUnloadedFonts(
+      await readLayersLeniently(layout, builtBrand),
+      await readBrandFontConfig(brandDirPath(brandLayout, builtBrand)),
+      built.map(({ libraryDir }) => libraryDir),
+    );
+    return {
+      warning: inParagraphs(warning, ...warningsIn(built.map(({ stderr }) => stderr))),
+      leftOut,
+      unloadedFonts,
+    };
   });
 }
 

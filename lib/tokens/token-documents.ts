@@ -1,8 +1,10 @@
+import { join } from 'node:path';
 import type { TokenFiles, TokenLayoutSummary } from '../../common/tokens/token-files.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { readCorvalenConfig, requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -37,7 +39,12 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
     ...layers,
     layers,
     overlays,
-    layout: { ...summary, notes, hasSettings: isRecord(readCorvalenConfig(projectRoot).config.tokens) },
+    layout: {
+      ...summary,
+      notes,
+      hasSettings: isRecord(readCorvalenConfig(projectRoot).config.tokens),
+      fontFolder: portableRelative(projectRoot, join(brandDirPath(layout, active), 'fonts')),
+    },
     cssVariables: await readBuiltCssVariables(projectRoot),
     fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
   };

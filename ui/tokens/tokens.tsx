@@ -107,7 +107,7 @@ export function TokenManager({
         onBuild={buildAndRepair}
       />
       <LayerBar editor={editor} />
-      <Notices editor={editor} />
+      <Notices editor={editor} onFonts={() => setDialog('fonts')} />
       <div className={`token-manager__body ${generator.isOpen ? 'token-manager__body--generates' : ''}`.trim()}>
         <div className="token-manager__tokens">
           <LayerTokens editor={editor} edits={edits} />
@@ -167,10 +167,12 @@ function SaveBar({ editor, onBuild }: { editor: TokenEditor; onBuild: () => void
   );
 }
 
-type FontsProps = Omit<React.ComponentProps<typeof FontConfigPanel>, 'config'> & { editor: TokenEditor };
+type FontsProps = Omit<React.ComponentProps<typeof FontConfigPanel>, 'config' | 'folder'> & { editor: TokenEditor };
 
 function Fonts({ editor, ...on }: FontsProps) {
-  return <FontConfigPanel config={useStore(editor.state, (now) => now.fontConfig)} {...on} />;
+  const config = useStore(editor.state, (now) => now.fontConfig);
+  const folder = useStore(editor.state, (now) => now.layout.fontFolder);
+  return <FontConfigPanel config={config} folder={folder} {...on} />;
 }
 
 function Waiting({ children }: { children: ReactNode }) {

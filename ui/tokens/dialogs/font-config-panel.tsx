@@ -7,6 +7,8 @@ import { FontFaceFields } from './font-face-fields.tsx';
 
 interface FontConfigPanelProps {
   config: FontConfig;
+  /** Where font files may lie, from the project's folder. */
+  folder: string | undefined;
   onChange: (config: FontConfig) => void;
   onClose: () => void;
 }
@@ -19,7 +21,7 @@ const NEW_FACE: FontFace = {
   sources: [{ path: '', format: 'woff2' }],
 };
 
-export function FontConfigPanel({ config, onChange, onClose }: FontConfigPanelProps) {
+export function FontConfigPanel({ config, folder, onChange, onClose }: FontConfigPanelProps) {
   const { imports, faces } = config;
   const changeImports = (changed: FontConfig['imports']) => onChange({ ...config, imports: changed });
   const changeFaces = (changed: FontFace[]) => onChange({ ...config, faces: changed });
@@ -69,6 +71,12 @@ export function FontConfigPanel({ config, onChange, onClose }: FontConfigPanelPr
           hint={
             <>
               Use brand-relative file paths such as <code>fonts/BrandSans-Regular.woff2</code>.
+              {folder && (
+                <>
+                  {' '}
+                  That file lies in <code>{folder}</code>.
+                </>
+              )}
             </>
           }
           add="Add face"

@@ -1,17 +1,18 @@
 import './notices.css';
 import { SunMoon } from 'lucide-react';
-import { Alert, Icon } from '../../kit/kit.ts';
+import { Alert, Button, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import type { TokenEditor } from '../state/token-editor.ts';
 import { UNDECIDED } from '../state/token-storage.ts';
 import { ContestedChanges } from './contested-changes.tsx';
 
-export function Notices({ editor }: { editor: TokenEditor }) {
+export function Notices({ editor, onFonts }: { editor: TokenEditor; onFonts: () => void }) {
   const error = useStore(editor.state, (now) => now.error);
   const unreadable = useStore(editor.state, (now) => now.unreadable);
   const isOverlayMode = useStore(editor.state, (now) => now.isOverlayMode);
   const notes = useStore(editor.state, (now) => now.layout.notes);
   const buildWarning = useStore(editor.state, (now) => now.buildWarning);
+  const unloadedFonts = useStore(editor.state, (now) => now.unloadedFonts);
   return (
     <>
       {error && !error.startsWith(UNDECIDED) && (
@@ -35,10 +36,22 @@ export function Notices({ editor }: { editor: TokenEditor }) {
           <Alert variant="warning">{buildWarning}</Alert>
         </div>
       )}
+      {unloadedFonts.length > 0 && (
+        <div className="token-notices__message">
+          <Alert variant="warning">
+            {`Nothing loads ${inWords(unloadedFonts)}: whoever hasn’t installed ${unloadedFonts.length > 1 ? 'them' : 'it'} sees another font. `}
+            <Button variant="secondary" size="small" onClick={onFonts}>
+              Fonts
+            </Button>
+          </Alert>
+        </div>
+      )}
       {isOverlayMode && <ModeNote editor={editor} />}
     </>
   );
 }
+
+const inWords = (names: readonly string[]) => new Intl.ListFormat('en').format(names.map((name) => `“${name}”`));
 
 function ModeNote({ editor }: { editor: TokenEditor }) {
   const varies = useStore(editor.state, (now) => now.activeLayerVariesByMode);

@@ -27,6 +27,8 @@ export interface TokenEditorSource {
   isUnbuilt: boolean;
   /** What the last build warned of. */
   buildWarning: string | null;
+  /** Fonts that the last build found in the tokens, and nothing that loads them. */
+  unloadedFonts: readonly string[];
   isLoading: boolean;
   isSaving: boolean;
   isBuilding: boolean;
@@ -104,6 +106,7 @@ export const INITIAL_STATE: TokenEditorState = {
   fontsContested: null,
   isUnbuilt: false,
   buildWarning: null,
+  unloadedFonts: NONE,
   isLoading: true,
   isSaving: false,
   isBuilding: false,

@@ -169,9 +169,9 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
     build: () =>
       attemptWhile('isBuilding', async () => {
         if (get().isDirty) await savePending();
-        change({ buildWarning: null });
-        const { warning = null } = await service.rebuildTokens().finally(refresh);
-        change({ isUnbuilt: false, buildWarning: warning });
+        change({ buildWarning: null, unloadedFonts: [] });
+        const { warning = null, unloadedFonts = [] } = await service.rebuildTokens().finally(refresh);
+        change({ isUnbuilt: false, buildWarning: warning, unloadedFonts });
       }),
     async switchBrand(name: string): Promise<void> {
       await attempt(async () => {
@@ -183,6 +183,7 @@ export function tokenStorage({ get, change }: EditorStore, service: TokenService
             fontsChanged: false,
             isUnbuilt: answer.buildError !== undefined,
             buildWarning: null,
+            unloadedFonts: [],
           });
           return answer;
         });
