@@ -9,7 +9,7 @@ import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import type { Saved } from '../../common/values/saved.ts';
-import { inTurn, updateFile } from '../files/atomic-file.ts';
+import { inTurn, type KeepSaved, updateFile } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -86,15 +86,17 @@ export function replaceSpec(
   path: string,
   yaml: string,
   isExpected: (now: string | null) => boolean,
+  keepSaved?: KeepSaved,
 ): Promise<boolean> {
   const { specsDir } = resolveProjectPaths(projectRoot);
   return inTurn(specsDir, async () => {
     await requireInside(projectRoot, path);
     let isReplaced = true;
-    await updateFile(path, (now) => {
+    const replace = (now: string | null) => {
       isReplaced = isExpected(now);
       return isReplaced ? inLineEndsOf(now, yaml) : null;
-    });
+    };
+    await updateFile(path, replace, { keepSaved });
     return isReplaced;
   });
 }

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { type Content, contentFrom } from './content.ts';
+import { takePlace } from './contested-place.ts';
 import { passOver } from './expected-failure.ts';
 import { flushFiles, flushFolders } from './flush.ts';
 import { rename, rm } from './held-files.ts';
@@ -18,7 +19,14 @@ export interface WriteOptions {
   isOwn?: boolean;
   /** False for what is made from other files, each time anew: a power cut may take it. */
   isLasting?: boolean;
+  /**
+   * For a change that nobody here has asked for. Gets what somebody has saved in the file's place in the moment in which it was
+   * replaced, as another file that it has to move away.
+   */
+  keepSaved?: KeepSaved | undefined;
 }
+
+export type KeepSaved = (path: string, saved: string) => Promise<void>;
 
 /** By path. Two writers of one file share its temporary name and must not meet. */
 const queues = createQueues();
@@ -41,8 +49,9 @@ export function updateFile(
   options: WriteOptions = {},
 ): Promise<void> {
   return inTurn(path, async () => {
-    const next = await change(await readTextFile(path));
-    if (next !== null) await replace(path, next, options);
+    const current = await readTextFile(path);
+    const next = await change(current);
+    if (next !== null) await replaceAll([[path, next]], options, new Map([[path, current]]));
   });
 }
 
@@ -70,19 +79,32 @@ export function updateContents(
   return updateTogether(paths, read, change, options);
 }
 
-function updateTogether<Found>(
+function updateTogether<Found extends Content | null>(
   paths: readonly string[],
   read: (path: string) => Promise<Found>,
   change: (current: ReadonlyMap<string, Found>) => ReadonlyMap<string, Content>,
   options: WriteOptions = {},
 ): Promise<void> {
   const update = async () => {
-    const found = await Promise.all(paths.map(async (path) => [path, await read(path)] as const));
-    await replaceAll([...change(new Map(found))], options);
+    const found = new Map(await Promise.all(paths.map(async (path) => [path, await read(path)] as const)));
+    await replaceAll([...change(found)], options, found);
   };
   // In one order for everybody, or two such steps could wait for each other.
   const places = [...new Set(paths.map((path) => resolve(path)))].sort();
   return places.reduceRight((work, place) => () => inTurn(place, work), update)();
+}
+
+/** Removes a file, which belongs into its turn. What somebody has saved there in that moment is none that was expected. */
+export async function removeFile(
+  path: string,
+  isExpected: (content: Content) => boolean,
+  keepSaved: KeepSaved,
+): Promise<void> {
+  const aside = temporaryName(path, '.0');
+  const isThere = await rename(path, aside).then(() => true, passOver('ENOENT'));
+  if (!isThere) return;
+  if (isExpected(contentFrom(await readFile(aside)))) await rm(aside, { force: true });
+  else await keepSaved(path, aside);
 }
 
 /** As `updateFile`, for a file so large that it takes long to decode. */
@@ -126,13 +148,19 @@ function replace(path: string, content: string | Uint8Array, options: WriteOptio
   return replaceAll([[path, content]], options);
 }
 
-/** Replaces no file before all are written beside their places. Resolves once the disk has them under their names. */
+/**
+ * Replaces no file before all are written beside their places. Resolves once the disk has them under their names. `found` is
+ * what lay there when it was decided what to write.
+ */
 async function replaceAll(
   contents: readonly (readonly [path: string, content: string | Uint8Array])[],
   options: WriteOptions = {},
+  found: ReadonlyMap<string, Content | null> = new Map(),
 ): Promise<void> {
+  const { keepSaved } = options;
   const temporaries: string[] = [];
   const folders: string[] = [];
+  const aside: { path: string; place: string }[] = [];
   let current = '';
   try {
     const moves: (() => Promise<void>)[] = [];
@@ -144,9 +172,11 @@ async function replaceAll(
       const temporary = temporaryName(target);
       temporaries.push(temporary);
       folders.push(...(await writeBeside(target, temporary, content, options)));
-      moves.push(() => {
+      moves.push(async () => {
         current = path;
-        return rename(temporary, target);
+        if (!keepSaved) return rename(temporary, target);
+        const places = await takePlace(temporary, target, (count) => temporaryName(target, `.${count}`));
+        aside.push(...places.map((place) => ({ path, place })));
       });
     }
     const isLasting = options.isLasting !== false;
@@ -159,12 +189,20 @@ async function replaceAll(
     await Promise.all(temporaries.map((temporary) => rm(temporary, { force: true }).catch(() => {})));
     // A full disk names no file, other failures the temporary one, which nobody knows.
     throw Object.assign(error as Error, { path: current });
+  } finally {
+    for (const { path, place } of aside) {
+      const now = contentFrom(await readFile(place));
+      const before = found.get(path) ?? null;
+      const isExpected = before !== null && Buffer.from(before).equals(Buffer.from(now));
+      if (isExpected) await rm(place, { force: true });
+      else await keepSaved?.(path, place);
+    }
   }
 }
 
 /** No name may be longer than 255 bytes. */
-function temporaryName(target: string): string {
-  const name = basename(target);
+function temporaryName(target: string, mark = ''): string {
+  const name = basename(target) + mark;
   const short = Buffer.byteLength(name) > 240 ? createHash('sha256').update(name).digest('hex') : name;
   return join(dirname(target), `${short}.corvalen.tmp`);
 }

@@ -1,9 +1,10 @@
 /** The files that a sync replaces or removes here while no version in the cloud holds them. */
 import { cp, lstat, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { KeepSaved } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { flushTree } from '../files/flush.ts';
-import { rm } from '../files/held-files.ts';
+import { rename, rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
@@ -44,6 +45,16 @@ export class ReplacedFiles {
     await cp(path, place, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
     await flushTree(place);
   }
+
+  /** For what somebody has saved in a file's place while that was replaced. It lies apart, and may still be written to. */
+  readonly take: KeepSaved = async (path, saved) => {
+    const inProject = portableRelative(this.#projectRoot, path);
+    this.#opened ??= this.#openFolder();
+    const place = await freeName(join(await this.#opened, inProject));
+    await mkdir(dirname(place), { recursive: true });
+    await rename(saved, place);
+    await flushTree(place);
+  };
 
   async #openFolder(): Promise<string> {
     const all = join(this.#projectRoot, '.corvalen', 'replaced');

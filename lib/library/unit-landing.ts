@@ -8,10 +8,9 @@ import type { Manifest } from '../../common/sync/components.ts';
 import { inLineEndsOf, withLineFeeds } from '../../common/text/line-ends.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { requireInside } from '../components/rendering-files.ts';
-import { inTurn, updateContents } from '../files/atomic-file.ts';
+import { inTurn, removeFile, updateContents } from '../files/atomic-file.ts';
 import type { Content } from '../files/content.ts';
 import { flushFolders } from '../files/flush.ts';
-import { rm } from '../files/held-files.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { noteReceived } from '../git/received-files.ts';
@@ -50,8 +49,6 @@ export interface LandingOptions {
 }
 
 type Keeping = Pick<LandingOptions, 'isInCloud'>;
-
-const RECEIVED = { isOwn: false };
 
 /** Where each file of a version belongs, as long as the whole of it can be written. */
 export function requireWritable(place: UnitPlace, version: Contents): Map<string, string | null> {
@@ -138,7 +135,7 @@ export async function landUnit(
     const isInTheWay = (key: string) =>
       spellings.has(spelling(key)) || keys.some((other) => other.startsWith(`${key}/`) || key.startsWith(`${other}/`));
     const renamed = dropped.filter(isInTheWay);
-    for (const key of renamed) await dropFile(place, key, here);
+    for (const key of renamed) await dropFile(place, key, here, replaced);
     await removeEmptyFolders(place, renamed, false);
     let isWritten = true;
     await updateContents(
@@ -155,14 +152,14 @@ export async function landUnit(
           }),
         );
       },
-      RECEIVED,
+      { isOwn: false, keepSaved: replaced.take },
     );
     if (!isWritten) return unwritten;
     // No version says which files can be run. One that is here keeps what it has; a script that comes back tells by itself.
     for (const [path, { key, content }] of writes) {
       if (!here.has(key) && typeof content === 'string' && content.startsWith('#!')) await chmod(path, 0o755);
     }
-    for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here);
+    for (const key of dropped) if (!renamed.includes(key)) await dropFile(place, key, here, replaced);
     await removeEmptyFolders(place, dropped, false);
     return { isWritten, differences };
   });
@@ -197,7 +194,7 @@ export async function removeUnit(
       const path = join(place.folder, key);
       await requireInside(projectRoot, path);
       if (!isInCloud(sha) && !isInCloud(rawSha)) await replaced.keep(path);
-      await dropFile(place, key, here);
+      await dropFile(place, key, here, replaced);
     }
     await removeEmptyFolders(place, [...here.keys()], place.ownsFolder);
   });
@@ -208,10 +205,12 @@ function isSameReading(one: Reading, other: Reading): boolean {
 }
 
 /** A file that was edited since stays, and is then one that this copy has added. */
-function dropFile(place: UnitPlace, key: string, here: Reading): Promise<void> {
+function dropFile(place: UnitPlace, key: string, here: Reading, replaced: ReplacedFiles): Promise<void> {
   const path = join(place.folder, key);
+  const known = here.get(key)?.sha;
   return inTurn(path, async () => {
-    if (readingOf(path, place.travelling)?.sha === here.get(key)?.sha) await rm(path, { force: true });
+    if (readingOf(path, place.travelling)?.sha !== known) return;
+    await removeFile(path, (content) => shaOf(place, content) === known, replaced.take);
   });
 }
 

@@ -94,7 +94,7 @@ export function fileSpecs(
       if (expected !== null && !isInCloud(expected)) await replaced.keep(path);
       await noteReceived(projectRoot, [{ path, content: yaml }]);
       const shaOf = (text: string | null) => (text === null ? null : readingOfContent(text).sha);
-      const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected);
+      const isWritten = await replaceSpec(projectRoot, path, yaml, (now) => shaOf(now) === expected, replaced.take);
       index = undefined;
       return isWritten ? file : null;
     },

@@ -14,7 +14,7 @@ import { addedFaults, preflightTokenLayers, type TokenMode } from '../../common/
 import { hasTokenAt, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { mergeChange } from '../../common/values/merge-change.ts';
 import type { Saved } from '../../common/values/saved.ts';
-import { inTurn } from '../files/atomic-file.ts';
+import { inTurn, type KeepSaved } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -86,6 +86,8 @@ export interface ChangeOptions {
    * for after the changes.
    */
   order?: () => readonly (DocumentPlace & { paths: readonly string[] })[];
+  /** As for files, where the changes are a teammate's. */
+  keepSaved?: KeepSaved;
 }
 
 /**
@@ -98,7 +100,7 @@ export function changeTokens(
   changes:
     | readonly TokenChange[]
     | ((read: TokenDocuments) => readonly TokenChange[] | Promise<readonly TokenChange[]>),
-  { check, order: orderOf = () => [] }: ChangeOptions = {},
+  { check, order: orderOf = () => [], keepSaved }: ChangeOptions = {},
 ): Promise<Saved<TokenDocuments>> {
   const layout = layoutOfBrand(project, brand);
   return inTurn(layout.baseDir, async () => {
@@ -133,7 +135,11 @@ export function changeTokens(
         return arranged(mergeChange(before, after, stored) as TokenDocument);
       };
       const isOrdered = paths !== undefined;
-      await writeDocument(layout, brand, { layer, mode }, next, { isMadeHere: check !== undefined, isOrdered });
+      await writeDocument(layout, brand, { layer, mode }, next, {
+        isMadeHere: check !== undefined,
+        isOrdered,
+        keepSaved,
+      });
     }
     return { ok: true, now: documents };
   });

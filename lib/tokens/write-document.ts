@@ -1,5 +1,6 @@
 import type { TokenLayer, TokenLayout } from '../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import type { KeepSaved } from '../files/atomic-file.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { findLayer, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
 import { collectTokens } from './discovery/imported-tokens.ts';
@@ -38,6 +39,7 @@ interface WriteDocumentOptions {
   isMadeHere: boolean;
   /** The order of tokens counts, too. */
   isOrdered?: boolean;
+  keepSaved?: KeepSaved | undefined;
 }
 
 /** Writes what `next` answers in the form that the file has. It may be asked more than once. */
@@ -46,7 +48,7 @@ export async function writeDocument(
   brand: string,
   place: DocumentPlace,
   next: () => TokenDocument | Promise<TokenDocument>,
-  { isMadeHere, isOrdered }: WriteDocumentOptions,
+  { isMadeHere, isOrdered, keepSaved }: WriteDocumentOptions,
 ): Promise<void> {
   const path = documentPath(layout, brand, place);
   const layer = requireLayer(layout, place.layer);
@@ -55,7 +57,7 @@ export async function writeDocument(
   }
   const relatives = [layer.id, ...layerIds(layout)].map((id) => tokenFilePath(layout, brand, id) as string);
   const alike = await firstWithTokens([path, ...relatives]);
-  await updateJson(path, async () => inFormOf(alike, await next()), { isOrdered });
+  await updateJson(path, async () => inFormOf(alike, await next()), { isOrdered, keepSaved });
 }
 
 /** A document without tokens, such as a mode's before its first override, takes after its layer or the others. */

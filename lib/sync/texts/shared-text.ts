@@ -119,14 +119,15 @@ async function take(
   if (next === local) return agree(kind, copy, agreed, { action: 'noop', version }, local);
   const path = join(projectRoot, TEXT_FILES[kind]);
   let isWritten = false;
-  await updateFile(path, async (current) => {
+  const replace = async (current: string | null) => {
     // Somebody has saved it meanwhile. The next pass decides.
     if (current !== local) return null;
     if (local && !isInCloud(kind, index, local)) await replaced.keep(path);
     await noteReceived(projectRoot, [{ path, content: next }]);
     isWritten = true;
     return next;
-  });
+  };
+  await updateFile(path, replace, { keepSaved: replaced.take });
   return isWritten ? agree(kind, copy, agreed, { action: 'pulled', version }, next) : unchanged;
 }
 

@@ -79,7 +79,7 @@ export async function writeDocuments(
       return own.flatMap((shared) => shared.changes().map((change) => ({ ...shared.place.place, ...change })));
     };
     const order = () => own.map((shared) => ({ ...shared.place.place, paths: shared.order() }));
-    const saved = await changeTokens(layout, brand, changes, { order });
+    const saved = await changeTokens(layout, brand, changes, { order, keepSaved: replaced.take });
     if (!saved.ok) throw new Error(`There is no place for ${saved.clashes.join(', ')} in the tokens of "${brand}".`);
     writes.delete(brand);
   }
