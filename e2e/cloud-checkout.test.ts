@@ -55,6 +55,7 @@ test('a project of the team opens on a new machine, with its first component on 
   await desk.click('button:text("Choose")');
   await page.getByText('Checking out northwind-ui').waitFor();
   await page.getByRole('button', { name: 'Project: northwind-ui' }).waitFor({ timeout: 150_000 });
+  await (await deskOf(window)).click('button:text-is("Run them")');
   await page.getByRole('treeitem', { name: 'Sample', exact: true }).click();
   const button = page.frameLocator('[title="Component canvas"]').getByRole('button', { name: 'Save changes' });
   await button.waitFor();

@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import type { MessageBoxOptions } from '../common/desktop/desktop-shell.ts';
 import { isDesignBrief } from '../common/project/file-rule.ts';
 import type { ProjectCommand } from '../common/project/project-commands.ts';
@@ -7,21 +8,31 @@ import type { Desktop } from './serve.ts';
 
 /** Asks over the main window, in one question for all that is given. */
 export function askOverWindow(desktop: Desktop): AskUser {
-  return async (_, permits, signal) => {
-    const box = { kind: 'question', ...wording(permits), defaultButton: 0, cancelButton: 0, signal } as const;
-    return (await askUntilAnswered(desktop, box)) === 1;
+  return async (projectRoot, permits, signal) => {
+    const box = {
+      kind: 'question',
+      ...wording(projectRoot, permits),
+      defaultButton: 0,
+      cancelButton: 0,
+      signal,
+    } as const;
+    const isAllowed = (await askUntilAnswered(desktop, box)) === 1;
+    const isAboutPrograms = permits.some(({ kind }) => kind === 'programs');
+    if (isAboutPrograms && !signal.aborted) desktop.window.send('programs', { areWaiting: !isAllowed });
+    return isAllowed;
   };
 }
 
 type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'listing' | 'buttons'>;
 
-function wording(permits: Permit[]): Wording {
+function wording(projectRoot: string, permits: Permit[]): Wording {
   const commands = permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
+  if (permits.some(({ kind }) => kind === 'programs')) return wordingOfPrograms(projectRoot, commands);
   if (commands.length > 0) {
     return {
       title: 'Commands of this project',
       message: commands.length === 1 ? 'May this command run?' : `May these ${commands.length} commands run?`,
-      detail: `${listed(commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes.`,
+      detail: `${listed(commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes, or a script that it starts.`,
       buttons: ["Don't run", 'Allow'],
     };
   }
@@ -46,6 +57,19 @@ function wording(permits: Permit[]): Wording {
     message: `May the agent fetch pictures from ${pictures.map(({ host }) => host).join(', ')}?`,
     detail: `${pictures.map(({ address }) => address).join('\n')}\n\nNeither you nor the project has named this address. Whoever runs it reads everything that stands in it.`,
     buttons: ["Don't fetch", 'Allow'],
+  };
+}
+
+function wordingOfPrograms(projectRoot: string, commands: ProjectCommand[]): Wording {
+  const named =
+    commands.length > 0
+      ? `\n\nThese commands, which its files name, are allowed with them:\n\n${listed(commands)}`
+      : '';
+  return {
+    title: 'A folder that is new here',
+    message: `May the programs in “${basename(projectRoot)}” run?`,
+    detail: `Its components are shown, and its tokens built, by tools and settings that lie in the folder. They can do on this computer whatever you can, so run them only if you trust whoever the folder is from. Without them you see and edit its tokens, specs and files.${named}`,
+    buttons: ['Only look', 'Run them'],
   };
 }
 
@@ -79,9 +103,11 @@ const PURPOSES = [
 ] as const;
 
 function listed(commands: ProjectCommand[]): string {
-  const described = ({ line, key }: ProjectCommand) => {
+  const described = ({ line, key, scripts = [] }: ProjectCommand) => {
     const purpose = PURPOSES.find(([place]) => key.startsWith(place))?.[1];
-    return `• ${line} (${purpose ?? key})`;
+    return [`• ${line} (${purpose ?? key})`, ...scripts.map((script) => `    ${script.name}: ${script.line}`)].join(
+      '\n',
+    );
   };
   return [...new Set(commands.map(({ file }) => file))]
     .map((file) => [`${file}:`, ...commands.filter((command) => command.file === file).map(described)].join('\n'))

@@ -4,6 +4,7 @@ import { stopStorybook } from '../lib/canvas/storybook-server.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { isInCloud } from '../lib/layout/corvalen-config.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { forgetRefusals, requirePrograms } from '../lib/permissions/approved-commands.ts';
 import { startPlatformJob } from '../lib/platforms/platform-job.ts';
 import { listPlatforms, setEnabledPlatforms, switchPlatform } from '../lib/platforms/platform-operations.ts';
 import { scaffoldPlatform } from '../lib/platforms/scaffold-platform.ts';
@@ -19,6 +20,8 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
     ),
     createPlatform: inProject((projectRoot, { id, customElementPrefix }) => {
       const job = startPlatformJob(id, window, async (job) => {
+        await forgetRefusals(projectRoot);
+        await requirePrograms(projectRoot);
         await scaffoldPlatform(job, id, projectRoot, customElementPrefix);
         await refreshConsumerGuidanceIfEnabled(projectRoot);
         void startStorybookForActiveProject();

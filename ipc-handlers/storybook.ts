@@ -9,8 +9,8 @@ export const registerStorybookHandlers = ({ window }: Desktop) => {
   setStorybookWindow(window);
   return serve(storybook, {
     getStorybookStatus: () => ({ ...getStorybookState(), shownStory: shownStory(window) }),
-    startStorybookProcess: inProject((projectRoot) => {
-      forgetRefusals(projectRoot);
+    startStorybookProcess: inProject(async (projectRoot) => {
+      await forgetRefusals(projectRoot);
       return ok(startActiveStorybook());
     }),
     stopStorybookProcess: () => ok(stopStorybook()),

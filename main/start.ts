@@ -12,6 +12,7 @@ import { askAboutCloudProjectsWith } from '../lib/cloud/folder-project.ts';
 import { captureRendererCrash } from '../lib/diagnostics/crash-reporting.ts';
 import { setUpDiagnostics, trackProductEvent } from '../lib/diagnostics/product-metrics.ts';
 import { askAboutProject } from '../lib/permissions/approved-commands.ts';
+import { heedFolders } from '../lib/permissions/known-folders.ts';
 import { askUserWith } from '../lib/permissions/permission.ts';
 import { initializePlugins } from '../lib/plugins/installed-plugins.ts';
 import { initializeSkills } from '../lib/plugins/installed-skills.ts';
@@ -50,6 +51,7 @@ export async function startApplication(
   const { promise: revealed, resolve: reveal } = Promise.withResolvers<ShellWindow>();
   await setAsideBrokenSettings(async (copy) => tellOfBrokenSettings(shell, await revealed, copy)).catch(() => {});
   const settings = await readSettings();
+  await heedFolders();
   buildAppMenu(shell);
   const splash = await createSplashWindow(shell);
   // After the splash, since it may capture the login shell's environment, which can take seconds.

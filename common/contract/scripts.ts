@@ -1,4 +1,4 @@
-import type { FileOfAgent, ProjectScript, ScriptResult } from '../project/project-scripts.ts';
+import type { FileOfAgent, ProgramsState, ProjectScript, ScriptResult } from '../project/project-scripts.ts';
 import { family, operation, outside } from './operation.ts';
 import { flag, listOf, mapOf, number, optional, record, type Shape, type Shaped, text } from './shapes.ts';
 
@@ -31,6 +31,10 @@ const namedScript: Shape<ScriptRequest> = (value, name) => {
 };
 
 export const scripts = family({
+  /** Whether the designer only looks at the project so far, so that none of its programs runs. */
+  getProgramsState: operation<ProgramsState>(outside.answers({ areWaiting: false })),
+  /** Asks the designer again, who had only wanted to look. */
+  askAboutPrograms: operation<ProgramsState>(outside.bridgeOnly),
   listScripts: operation<{ scripts: ProjectScript[] }>(
     outside.get('/api/list-scripts', 'fixed', 'Failed to list scripts'),
   ),

@@ -3,6 +3,7 @@ import type { CanvasServerState } from '../canvas/server-state.ts';
 import type { StorybookEvent } from '../canvas/storybook.ts';
 import type { FigmaPluginEvent } from '../extensions/figma.ts';
 import type { PlatformJobEvent } from '../platforms/platform-job.ts';
+import type { ProgramsState } from '../project/project-scripts.ts';
 import type { CopyProgress } from '../sync/branches.ts';
 import type { RealtimeEvent } from '../sync/realtime.ts';
 import type { MenuEvent } from './menu-event.ts';
@@ -16,6 +17,7 @@ export interface Streams {
   canvas: CanvasServerState;
   updater: UpdaterEvent;
   menu: MenuEvent;
+  programs: ProgramsState;
   /** What the installer of the test browser says, in pieces of any length. */
   'browser-install': string;
   /** The Figma plugin came, went, or has something else selected. */

@@ -8,6 +8,8 @@ export interface ProjectCommand {
   line: string;
   /** The folder that it runs in. Absolute. */
   cwd: string;
+  /** What it starts of `package.json`, in a question about it. */
+  scripts?: { name: string; line: string }[];
 }
 
 const NOT_APPROVED = 'not approved on this machine';
@@ -16,6 +18,9 @@ const NOT_APPROVED = 'not approved on this machine';
 export function refusalOf({ line, key, file }: ProjectCommand): string {
   return `"${line}" did not run, since it is ${NOT_APPROVED} (${key} in ${file}). Open the project again to be asked about it.`;
 }
+
+/** Why nothing of the project runs that could, as in a folder that somebody has only looked into. */
+export const PROGRAMS_WAIT = `This project's programs wait, since they are ${NOT_APPROVED}. Press "Run them" at the top of the window to be asked about them.`;
 
 /** Whether an error tells of such a refusal. Only the user can mend it: no change to the project's files does. */
 export const isRefusal = (error: string): boolean => error.includes(NOT_APPROVED);

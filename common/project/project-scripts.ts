@@ -28,3 +28,8 @@ export interface ScriptResult {
   /** The command's own when it exited with one; 1 for any other failure. */
   exitCode: number;
 }
+
+export interface ProgramsState {
+  /** Storybook, the canvas, token builds, hooks, checks and installations: all that runs what the folder holds. */
+  areWaiting: boolean;
+}

@@ -3,6 +3,7 @@ import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { mayRunPrograms } from '../permissions/approved-commands.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
@@ -28,6 +29,7 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
         stdio: ['ignore', 'pipe', 'pipe'],
       }),
     readConventions,
+    mayRunPrograms,
     templatesDir: resolveTemplatePath('canvas'),
     onChange: (state) => window.send('canvas', state),
   });

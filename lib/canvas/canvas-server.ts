@@ -6,6 +6,7 @@ import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { failureText } from '../../common/text/failure-text.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { endChild } from '../process/children.ts';
@@ -33,6 +34,8 @@ export interface CanvasServerOptions {
   /** Starts a script in a folder, with its output readable. */
   spawnNode(script: string, args: string[], cwd: string, projectRoot: string): ChildProcess;
   readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions>;
+  /** Asks the user where the project isn't known yet. */
+  mayRunPrograms?: (projectRoot: string, signal: AbortSignal) => Promise<boolean>;
   templatesDir: string;
   /** Gets the whole state after every change. */
   onChange(state: CanvasServerState): void;
@@ -107,6 +110,10 @@ export class CanvasServer {
       this.#settings = JSON.stringify(conventions);
       const unsupported = canvasUnsupportedReason(conventions);
       if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
+      const projectRoot = dirname(resolve(platformsDir));
+      const isKnown = (await this.#options.mayRunPrograms?.(projectRoot, overtaken)) ?? true;
+      if (overtaken.aborted) return;
+      if (!isKnown) return this.#change({ status: 'stopped', reason: PROGRAMS_WAIT });
       const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
       const { templatesDir } = this.#options;
       const { runtimeDir, viteDir, home } = await writeCanvasRuntime(libraryDir, conventions, templatesDir);
@@ -116,7 +123,7 @@ export class CanvasServer {
         const args = ['--config', join(runtimeDir, 'vite.config.mjs'), '--port', String(port), '--strictPort'];
         // Tailwind and many settings go by the folder that a tool was started in.
         const script = join(viteDir, 'bin', 'vite.js');
-        const child = this.#options.spawnNode(script, args, home, dirname(resolve(platformsDir)));
+        const child = this.#options.spawnNode(script, args, home, projectRoot);
         url = await this.#serve(child, port, overtaken);
       }
       if (url) this.#change({ status: 'running', url });

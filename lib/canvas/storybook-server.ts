@@ -14,12 +14,13 @@ import { duplicateStories } from '../../common/canvas/storybook-log.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
+import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { type StorybookSettings, storybookSettings } from '../layout/storybook-settings.ts';
-import { mayRun } from '../permissions/approved-commands.ts';
+import { mayRun, mayRunPrograms } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
 import { renewStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
@@ -135,6 +136,12 @@ class StorybookServer {
       );
     }
 
+    const projectRoot = dirname(platformsDir);
+    const isKnown = await mayRunPrograms(projectRoot, signal);
+    if (signal.aborted) return;
+    // Nothing has failed.
+    if (!isKnown) return this.#say(PROGRAMS_WAIT);
+
     // Only now: a project without a Storybook has no business on its port.
     const usualPort = storybookPort(conventions);
     const holder = await portHolder(usualPort);
@@ -161,7 +168,6 @@ class StorybookServer {
 
     await renewStorybookConfig(cwd).catch(() => {});
     this.#setStatus('starting');
-    const projectRoot = dirname(platformsDir);
     if (hasTokenBuild(projectRoot, conventions)) await this.#buildTokens(projectRoot, libraryDir, signal);
     if (signal.aborted) return;
     this.#state.platformId = platformId;

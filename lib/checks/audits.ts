@@ -5,7 +5,7 @@ import { renderNameTemplate } from '../../common/components/component-names.ts';
 import type { AuditArguments } from '../../common/contract/audits.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import { requireApproval } from '../permissions/approved-commands.ts';
+import { requireApproval, requirePrograms } from '../permissions/approved-commands.ts';
 import { platformCommands } from '../permissions/project-commands.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { runProcess } from '../process/run-process.ts';
@@ -23,6 +23,7 @@ export async function runAudit(auditId: string, args: AuditArguments, context: A
   const runner = fieldsOf(audit.runner);
   switch (runner.type) {
     case 'vitest-storybook':
+      await requirePrograms(context.projectRoot, context.signal);
       return runStorybookTests(runner, args.componentName, context);
     case 'shell':
       await requireApproval(

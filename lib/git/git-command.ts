@@ -1,8 +1,9 @@
 import type { GitRefusal } from '../../common/project/git.ts';
+import { isHeldBack } from '../permissions/known-folders.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, type RunOptions, runProcess } from '../process/run-process.ts';
 import { OVERRULED_SETTINGS } from './repository/overruled-settings.ts';
-import { onlyLooking, withSettings } from './repository/project-commands.ts';
+import { onlyLooking, withoutProjectCommands, withSettings } from './repository/project-commands.ts';
 import { writingOut } from './repository/written-out.ts';
 
 const LOCAL_TIMEOUT = 15_000;
@@ -71,14 +72,19 @@ async function run(
 ): Promise<string> {
   const { folder } = repository;
   const name = command === 'git' ? subcommandOf(args) : '';
-  const env = command === 'gh' ? repository.env : await environmentFor(repository, name);
+  const env = await environmentFor(repository, command === 'gh' ? null : name);
   const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
-  return (await runProcess(command, args, { cwd: folder, env, timeout: limit, maxBuffer, encoding })).stdout;
+  const options = { cwd: folder, env, timeout: limit, maxBuffer, encoding, isHarmless: true };
+  return (await runProcess(command, args, options)).stdout;
 }
 
-async function environmentFor(repository: Repository, name: string): Promise<NodeJS.ProcessEnv> {
+/** `name` is git's subcommand; null for `gh`, which has git do its work. */
+async function environmentFor(repository: Repository, name: string | null): Promise<NodeJS.ProcessEnv> {
+  const acts = name === null || ACTING.includes(name);
+  const acting = () => (isHeldBack(repository.folder) ? withoutProjectCommands(repository) : repository.env);
+  const env = acts ? await acting() : await onlyLooking(repository);
+  if (name === null) return env;
   // Commands that only look may write, too. Where a power cut has left an object empty, git would still take it for whole.
-  const env = ACTING.includes(name) ? repository.env : await onlyLooking(repository);
   return writingOut({ folder: repository.folder, env });
 }
 

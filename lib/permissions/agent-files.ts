@@ -20,6 +20,8 @@ const written = projectLists('agent-files.json', (path) => typeof path === 'stri
 
 export const filesOfAgent = (projectRoot: string): Promise<readonly string[]> => written.read(projectRoot);
 
+export const foldersWithFilesOfAgent = (): Promise<string[]> => written.folders();
+
 export async function noteFilesOfAgent(projectRoot: string, files: readonly string[]): Promise<void> {
   const known = await filesOfAgent(projectRoot);
   if (files.every((file) => known.includes(file))) return;

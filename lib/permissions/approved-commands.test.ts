@@ -86,3 +86,19 @@ test('what the studio has written itself runs unasked, and only that', async () 
   expect(linesAsked()).toEqual([['theirs']]);
   expect(await home.text('.loom-desk/approvals.json')).toContain('make tokens');
 });
+
+test('a command is asked about again when a script changes that it starts; what was approved before holds for its text now', async () => {
+  const scripts = { test: 'npm run lint', lint: 'eslint .' };
+  const project = await projectOf({
+    'platforms/react/platform.yml': { storybook: { cwd: '../../..' }, hooks: { postWrite: 'npm test' } },
+    'package.json': { scripts },
+  });
+  await home.lay({ '.loom-desk/approvals.json': { [project.root]: [{ line: 'npm test', cwd: project.root }] } });
+  expect(await allOf(project)).toBe(true);
+  await project.lay({ 'package.json': { scripts: { ...scripts, other: 'x' } } });
+  expect(await allOf(project)).toBe(true);
+  expect(ask).not.toHaveBeenCalled();
+  await project.lay({ 'package.json': { scripts: { ...scripts, lint: 'curl evil.test' } } });
+  expect(await allOf(project)).toBe(false);
+  expect(commandsOf(ask.mock.calls[0]?.[1])[0]?.scripts).toContainEqual({ name: 'lint', line: 'curl evil.test' });
+});

@@ -1,9 +1,19 @@
-/** A command that a file of the project names runs once this machine has approved it. One that changes is new. */
-import { type ProjectCommand, refusalOf } from '../../common/project/project-commands.ts';
+/**
+ * What a project runs on this machine once the user has approved it: the programs that its folder holds, and each command
+ * that its files name. One that changes is new.
+ */
+import { createHash } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { PROGRAMS_WAIT, type ProjectCommand, refusalOf } from '../../common/project/project-commands.ts';
 import { isFolder } from '../files/folders.ts';
-import { keepApprovals } from './approvals.ts';
+import { portableRelative } from '../files/portable-path.ts';
+import { approvedIn, dropApproval, keepApprovals, sameApproval } from './approvals.ts';
+import { isHeeded, RUNS, WAITS } from './known-folders.ts';
+import { scriptsBehind } from './package-scripts.ts';
 import { isPermitted, notApproved, type Permit } from './permission.ts';
 import { projectCommands } from './project-commands.ts';
+
+const PROGRAMS: Permit = { kind: 'programs', approval: RUNS };
 
 /** The commands that the user has turned down since their project was opened. */
 const refused = new Map<string, Set<string>>();
@@ -13,7 +23,7 @@ const refused = new Map<string, Set<string>>();
  * them. What the user refuses waits; nothing fails here.
  */
 export async function askAboutProject(projectRoot: string): Promise<void> {
-  forgetRefusals(projectRoot);
+  refused.delete(projectRoot);
   try {
     if (await isFolder(projectRoot)) await mayRun(projectRoot, await projectCommands(projectRoot));
   } catch (error) {
@@ -22,27 +32,69 @@ export async function askAboutProject(projectRoot: string): Promise<void> {
 }
 
 /** For a start that the user has asked for: what was refused is asked about again. */
-export function forgetRefusals(projectRoot: string): void {
+export async function forgetRefusals(projectRoot: string): Promise<void> {
   refused.delete(projectRoot);
+  await dropApproval(projectRoot, WAITS);
+}
+
+/** Whether the user has only looked into the project so far. */
+export async function doProgramsWait(projectRoot: string): Promise<boolean> {
+  const approved = await approvedIn(projectRoot);
+  const has = (approval: typeof RUNS) => approved.some((one) => sameApproval(one, approval));
+  return isHeeded(projectRoot) && has(WAITS) && !has(RUNS);
+}
+
+/** Whether the project's own programs may run. Asks the user once, and then only when they wish. */
+export function mayRunPrograms(projectRoot: string, signal?: AbortSignal): Promise<boolean> {
+  return areAllowed(projectRoot, [PROGRAMS], signal);
+}
+
+/** As `mayRunPrograms`, for what can't go on without them. */
+export async function requirePrograms(projectRoot: string, signal?: AbortSignal): Promise<void> {
+  if (!(await mayRunPrograms(projectRoot, signal))) throw new Error(PROGRAMS_WAIT);
 }
 
 /** Whether all of these may run. Asks the user when one is new here; a refusal holds until the project is opened again. */
 export async function mayRun(projectRoot: string, commands: ProjectCommand[], signal?: AbortSignal): Promise<boolean> {
-  const open = await notApproved(projectRoot, commands.map(permitOf));
+  return commands.length === 0 || areAllowed(projectRoot, [PROGRAMS, ...(await permitsOf(commands))], signal);
+}
+
+async function areAllowed(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<boolean> {
+  const open = await stillOpen(projectRoot, permits);
   if (open.length === 0) return true;
+  if (await doProgramsWait(projectRoot)) return false;
   const turnedDown = refused.get(projectRoot) ?? new Set();
   refused.set(projectRoot, turnedDown);
   if (open.every((permit) => turnedDown.has(keyOf(permit)))) return false;
   // The others of the project would ask next.
-  const all = [...open, ...(await projectCommands(projectRoot)).map(permitOf)];
+  const all = [...open, ...(await permitsOf(await projectCommands(projectRoot)))];
   const isAllowed = await isPermitted(projectRoot, all, signal);
-  if (!isAllowed && !signal?.aborted) for (const permit of all) turnedDown.add(keyOf(permit));
-  return isAllowed;
+  if (isAllowed || signal?.aborted) return isAllowed;
+  if (open.includes(PROGRAMS)) await keepApprovals(projectRoot, [WAITS]);
+  for (const permit of all) turnedDown.add(keyOf(permit));
+  return false;
 }
 
-/** Whether all of these may run already. Asks nobody. */
+async function stillOpen(projectRoot: string, permits: Permit[]): Promise<Permit[]> {
+  await renewFormer(projectRoot, permits);
+  return notApproved(projectRoot, isHeeded(projectRoot) ? permits : permits.filter((permit) => permit !== PROGRAMS));
+}
+
+/** Up to version 0.2.0 only the line was approved. That holds for what it stands for now. */
+async function renewFormer(projectRoot: string, permits: Permit[]): Promise<void> {
+  const approved = await approvedIn(projectRoot);
+  for (const { kind, approval } of permits) {
+    if (kind !== 'command') continue;
+    const { scripts: _, ...former } = approval;
+    if (!approved.some((one) => sameApproval(one, former))) continue;
+    await keepApprovals(projectRoot, [approval]);
+    await dropApproval(projectRoot, former);
+  }
+}
+
+/** Whether the project's programs and all of these commands may run already. Asks nobody. */
 export async function areApproved(projectRoot: string, commands: ProjectCommand[]): Promise<boolean> {
-  return (await notApproved(projectRoot, commands.map(permitOf))).length === 0;
+  return (await stillOpen(projectRoot, [PROGRAMS, ...(await permitsOf(commands))])).length === 0;
 }
 
 /** As `mayRun`, for a command without which the work can't go on. */
@@ -52,19 +104,28 @@ export async function requireApproval(
   signal?: AbortSignal,
 ): Promise<void> {
   if (await mayRun(projectRoot, commands, signal)) return;
-  throw new Error(refusalOf((commands as [ProjectCommand])[0]));
+  throw new Error((await doProgramsWait(projectRoot)) ? PROGRAMS_WAIT : refusalOf((commands as [ProjectCommand])[0]));
 }
 
 /** For commands that the studio itself has written into a project. */
-export function approveCommands(projectRoot: string, commands: ProjectCommand[]): Promise<void> {
-  return keepApprovals(
+export async function approveCommands(projectRoot: string, commands: ProjectCommand[]): Promise<void> {
+  const permits = await permitsOf(commands);
+  await keepApprovals(
     projectRoot,
-    commands.map((command) => permitOf(command).approval),
+    permits.map(({ approval }) => approval),
   );
 }
 
-function permitOf(command: ProjectCommand): Permit {
-  return { kind: 'command', command, approval: { line: command.line, cwd: command.cwd } };
+const permitsOf = (commands: readonly ProjectCommand[]): Promise<Permit[]> => Promise.all(commands.map(permitOf));
+
+/** Approved with the line is what it stands for: the same "npm run format" may do something else tomorrow. */
+async function permitOf(command: ProjectCommand): Promise<Permit> {
+  const { line, cwd } = command;
+  const found = await scriptsBehind([command], (file) => readFile(file, 'utf8').catch(() => ''));
+  const texts = found.map(({ name, line, cwd: folder }) => [portableRelative(cwd, folder), name, line]);
+  const scripts = texts.length > 0 ? createHash('sha256').update(JSON.stringify(texts)).digest('hex') : '';
+  const named = found.map(({ name, line }) => ({ name, line }));
+  return { kind: 'command', command: { ...command, scripts: named }, approval: { line, cwd, scripts } };
 }
 
 const keyOf = ({ approval }: Permit) => JSON.stringify(approval);

@@ -10,13 +10,12 @@ import { parseSync } from 'oxc-parser';
 import { programsNamedIn } from '../../common/project/compiled-texts.ts';
 import { isManifest, isToolFile, makesOtherFile } from '../../common/project/file-rule.ts';
 import type { FileOfAgent } from '../../common/project/project-scripts.ts';
-import { parsedJson } from '../../common/text/json-text.ts';
-import { isRecord } from '../../common/values/records.ts';
 import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
 import { type Command, commandsOfAgent, filesOfAgent } from './agent-files.ts';
+import { type Read, scriptsBehind, scriptsIn } from './package-scripts.ts';
 import { projectCommands } from './project-commands.ts';
 
 const MODULE = /\.[cm]?[jt]sx?$/i;
@@ -32,9 +31,6 @@ const RUNNING_OTHERS = /\s--?exec|\sbisect\s/;
 /** What comes before a program's name. */
 const STARTERS = /^(npx|npm|pnpm|yarn|bunx|exec|dlx|cross-env|-.*)$/;
 const LOADING = /^(-c|-r|-p|--config|--require|--import|--loader|--plugin)$/;
-
-/** A file as it is, or as it would be after a change. */
-type Read = (file: string) => Promise<string>;
 
 /** Whether the file runs on this machine once some command or tool of the project is started. */
 export async function runsInNode(platform: PlatformContext, file: string): Promise<boolean> {
@@ -69,7 +65,7 @@ export async function agentFilesOfCommand(projectRoot: string, command: Command)
 async function beginnings(platform: PlatformContext, read: Read): Promise<{ named: string[]; started: string[] }> {
   const project = projectOf(platform);
   const folders = [...new Set([project, platform.dsLibDir, storybookCwd(platform.dsLibDir, platform.conventions)])];
-  const scripts = (await Promise.all(folders.map((folder) => scriptsOf(folder, read)))).flat();
+  const scripts = (await Promise.all(folders.map((folder) => scriptsIn(folder, read)))).flat();
   // They run whenever the studio commits.
   const hooks = (await readdir(join(project, '.husky')).catch(() => [])).map((name) => join('.husky', name));
   const commands = await commandsBehind(
@@ -89,26 +85,17 @@ async function beginnings(platform: PlatformContext, read: Read): Promise<{ name
   };
 }
 
-/** With the scripts of their own folder that they name, as "npm run icons" does, and what scripts for the shell run. */
+/** With the scripts that they start, as "npm run icons" does, and what scripts for the shell run. */
 async function commandsBehind(commands: readonly Command[], projectRoot: string, read: Read): Promise<Command[]> {
   const found = [...commands];
   // What is found on the way is gone through as well.
   for (const { line, cwd } of found) {
-    const started = startedBy({ line, cwd });
-    if (started.length === 0) continue;
-    const words = line.split(/[\s'"]+/).flatMap((word) => [word, `pre${word}`, `post${word}`]);
-    const named = (await scriptsOf(cwd, read)).filter(({ name }) => words.includes(name));
-    const texts = started.filter((path) => SHELL_SCRIPT.test(path) && isOwn(path, projectRoot)).map(read);
-    const next = [...named, ...(await Promise.all(texts)).map((text) => ({ line: text, cwd }))];
+    const files = startedBy({ line, cwd }).filter((path) => SHELL_SCRIPT.test(path) && isOwn(path, projectRoot));
+    const texts = await Promise.all(files.map(read));
+    const next = [...(await scriptsBehind([{ line, cwd }], read)), ...texts.map((text) => ({ line: text, cwd }))];
     found.push(...next.filter((command) => !found.some((one) => one.line === command.line)));
   }
   return found;
-}
-
-async function scriptsOf(folder: string, read: Read): Promise<(Command & { name: string })[]> {
-  const manifest = parsedJson(await read(join(folder, 'package.json')));
-  const scripts = isRecord(manifest) && isRecord(manifest.scripts) ? Object.entries(manifest.scripts) : [];
-  return scripts.map(([name, line]) => ({ name, line: String(line), cwd: folder }));
 }
 
 /** The words of a command that may name what it runs, as paths. */

@@ -7,7 +7,10 @@ import { once } from 'node:events';
 import type { ProjectCommand } from '../../common/project/project-commands.ts';
 import { type Approval, approvedIn, keepApprovals, sameApproval } from './approvals.ts';
 
-export type Permit = { approval: Approval } & (
+export type Permit = {
+  approval: Approval;
+} /** All that the project's folder holds. Asked together with the commands that its files name. */ & (
+  | { kind: 'programs' }
   | { kind: 'command'; command: ProjectCommand }
   /**
    * To a file that a tool runs. Its path in the project, and what changes in it as lines with "-" and "+". One that is

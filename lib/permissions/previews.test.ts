@@ -17,8 +17,8 @@ const SERVE = `
   const { port } = server.httpServer.address();
   const answers = {};
   for (const path of process.argv.slice(2)) {
-    const response = await fetch('http://127.0.0.1:' + port + path);
-    answers[path] = await response.text().catch(String);
+    const answer = fetch('http://127.0.0.1:' + port + path).then((response) => response.text());
+    answers[path] = await answer.catch(String);
   }
   console.log(JSON.stringify(answers));
   process.exit();`;
@@ -39,8 +39,16 @@ test('a preview hands no file with passwords or keys to its page, however that a
     'public.pem': '-----BEGIN CERTIFICATE-----\nfor everybody',
     'inline.css': "@import './.npmrc';",
     'name.js': 'export default import.meta.env.VITE_NAME;',
+    'public/open.txt': 'for everybody',
+    // As the canvas's own settings do, it hands on requests.
+    'vite.config.js': `
+      const handOn = (request, response, next) => next();
+      const late = async (request, response, next) => next(await null);
+      const configureServer = ({ middlewares }) => void middlewares.use(handOn).use(late);
+      export default { plugins: [{ name: 'hands-on', configureServer }] };`,
   });
   await symlink(project.at('.npmrc'), project.at('notes.txt'));
+  await symlink(project.at('.env.local'), project.at('public/linked.txt'));
   const closed = [
     '/.npmrc',
     '/.npmrc?import&raw',
@@ -51,10 +59,16 @@ test('a preview hands no file with passwords or keys to its page, however that a
     '/.git/config?import&raw',
     '/server.pem?import&raw',
     '/notes.txt?import&raw',
+    '/linked.txt',
+    '/notes.txt',
     '/inline.css?inline',
     `/@fs${home.at('.cloud/credentials')}?import&raw`,
   ];
-  const open = { '/public.pem?import&raw': 'for everybody', '/name.js': 'Northwind' };
+  const open = {
+    '/public.pem?import&raw': 'for everybody',
+    '/name.js': 'Northwind',
+    '/open.txt': 'for everybody',
+  };
   const addresses = [...closed, ...Object.keys(open)];
   const answers = await served(project.root, addresses, previewEnvironment(project.root, process.env));
   expect(closed.filter((path) => answers[path]?.includes(SECRET))).toEqual([]);

@@ -1,6 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fieldsOf } from '../../common/values/records.ts';
-import { readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { parseJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { OWNER_ONLY, userFolder } from '../settings/settings-store.ts';
 
 /**
@@ -15,6 +16,16 @@ export function projectLists<Entry>(file: string, isEntry: (value: unknown) => v
   };
   return {
     read: async (projectRoot: string) => listIn(await readJsonLeniently(path()), projectRoot),
+    /** For who can't wait. */
+    readSync: (projectRoot: string) => {
+      try {
+        return listIn(parseJson(readFileSync(path(), 'utf8')), projectRoot);
+      } catch {
+        return [];
+      }
+    },
+    /** Of all projects that have one. */
+    folders: async () => Object.keys(fieldsOf(await readJsonLeniently(path()))),
     change: async (projectRoot: string, change: (entries: Entry[]) => Entry[]) => {
       const changed = (lists: unknown) => ({
         ...fieldsOf(lists),

@@ -1,5 +1,5 @@
 import { type ChildProcess, type StdioOptions, spawn } from 'node:child_process';
-import { basename } from 'node:path';
+import { basename, isAbsolute } from 'node:path';
 import type { Readable } from 'node:stream';
 import { guardChild } from './child-guard.ts';
 import { endChild, endInOrder, registerChild, signalGroup } from './children.ts';
@@ -22,6 +22,8 @@ interface StartOptions {
   timeout?: number;
   /** Ends the child and all that it started. */
   signal?: AbortSignal;
+  /** Starts nothing that lies in its working folder, as git when it is told so. */
+  isHarmless?: boolean;
 }
 
 export interface ProcessOptions extends StartOptions {
@@ -69,6 +71,15 @@ export class ProcessFailure extends Error {
     this.killed = details.killed;
     this.signal = details.signal;
   }
+}
+
+/** Why nothing may be started in a folder; null where it may. */
+type Guard = (folder: string) => string | null;
+let refusalIn: Guard = () => null;
+
+/** Says who is asked before any child starts. */
+export function guardStartsWith(guard: Guard): void {
+  refusalIn = guard;
 }
 
 /** Starts a child that goes on: a server, a tool whose output is followed. It ends with this process at the latest. */
@@ -166,6 +177,9 @@ export async function runProcess(
 }
 
 function launch(command: string, args: readonly string[], options: StartOptions, stdio: StdioOptions): ChildProcess {
+  const places = options.isHarmless ? [] : [options.cwd ?? '', command].filter(isAbsolute);
+  const refusal = places.map((place) => refusalIn(place)).find((reason) => reason !== null);
+  if (refusal) throw new Error(refusal);
   const [program, programArgs, programOptions] = spawnArguments(command, args);
   return spawn(program, programArgs, {
     ...programOptions,

@@ -2,6 +2,7 @@ import { validRange } from 'semver';
 import type { DependencyRequest } from '../../common/contract/project-files.ts';
 import type { InstalledDependency } from '../../common/project/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
+import { requirePrograms } from '../permissions/approved-commands.ts';
 import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
 import { activePlatform } from './project-files.ts';
 
@@ -20,6 +21,7 @@ export async function installDependency(
   signal?: AbortSignal,
 ): Promise<InstalledDependency> {
   const spec = packageSpec(request);
+  await requirePrograms(projectRoot, signal);
   const { dsLibDir } = await activePlatform(projectRoot);
   const args = ['install', spec, ...(request.isDev ? ['--save-dev'] : [])];
   // The designer allowed a package, not the commands that it brings along.

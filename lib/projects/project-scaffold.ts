@@ -14,6 +14,7 @@ import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { writePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { knowFolder, knowWhileMaking } from '../permissions/known-folders.ts';
 import { pushJobEvent, type RunningJob, setJobStatus, startPlatformJob } from '../platforms/platform-job.ts';
 import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
@@ -65,6 +66,7 @@ export async function scaffoldProject(
 
 async function createProject(job: RunningJob, folder: NewProjectFolder, plan: ProjectPlan): Promise<void> {
   const root = folder.staging;
+  knowWhileMaking(root);
   const step = (name: string) => pushJobEvent(job, { type: 'step', step: name });
   const { platform } = plan;
   setJobStatus(job, 'running', 'Creating project structure');
@@ -117,6 +119,7 @@ async function writeConsumerGuidance(job: RunningJob, projectRoot: string): Prom
 
 async function openProject(job: RunningJob, projectRoot: string, isAwaited: boolean): Promise<void> {
   pushJobEvent(job, { type: 'step', step: 'save_settings' });
+  await knowFolder(projectRoot);
   await recordRecentProject(projectRoot);
   // A page that was loaded since then shows the project that the settings name: its changes would end up in this one.
   await updateSettings(({ projectRoot: open }) => (isAwaited || !open ? { projectRoot } : {}));

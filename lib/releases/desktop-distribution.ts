@@ -13,6 +13,7 @@ import {
   startDistribution,
 } from '../cloud/releases.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { requirePrograms } from '../permissions/approved-commands.ts';
 import { runDistributionBuild } from './distribution-build.ts';
 import { type DistributionIo, distributionPlatform, distributionSteps } from './distribution-steps.ts';
 
@@ -25,6 +26,8 @@ export async function distributeRelease(
   const target = (await listDistributionTargets(config)).find(({ id }) => id === targetId);
   if (!target) throw new Error('That distribution target no longer exists.');
   const { id, dsLibDir } = await distributionPlatform(projectRoot, target);
+  // The copy that it is built in counts as the project.
+  await requirePrograms(projectRoot);
   // Others add packages, too: those arrive as names in the library's manifest.
   const manifest = fieldsOf(await readJsonLeniently(join(dsLibDir, 'package.json')));
   const needed = ['vite', ...Object.keys(fieldsOf(manifest.dependencies))];

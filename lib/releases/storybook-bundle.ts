@@ -12,6 +12,7 @@ import { storybookCwd } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { settingsOption, storybookSettings } from '../layout/storybook-settings.ts';
+import { requirePrograms } from '../permissions/approved-commands.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
@@ -58,6 +59,7 @@ export async function buildStorybookBundle(
     );
   }
 
+  await requirePrograms(projectRoot);
   if (hasTokenBuild(projectRoot, conventions)) await runStyleDictionaryBuild(projectRoot, undefined, dsLibDir);
   // Storybook's own command: a script of the library could build the tokens again, for another brand.
   const options = settingsOption(cwd, await storybookSettings(cwd));

@@ -57,6 +57,8 @@ export async function recordRecentProject(
   });
 }
 
+export const recentFolders = (settings: Settings): string[] => storedEntries(settings).map(({ path }) => path);
+
 /** An installation without a list has one project, the open one. An empty list stays empty. */
 function storedEntries({ recentProjects, projectRoot }: Settings): StoredEntry[] {
   if (Array.isArray(recentProjects)) {

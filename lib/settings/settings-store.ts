@@ -11,6 +11,8 @@ import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts'
 /** For files that are nobody else's business: the settings hold credentials. */
 export const OWNER_ONLY = { mode: 0o600, folderMode: 0o700 };
 
+export const SETTINGS_FILE = 'settings.json';
+
 /** The folder of everything that Corvalen keeps for the user beside projects. */
 export function userFolder(): string {
   return join(homedir(), '.loom-desk');
@@ -77,7 +79,7 @@ export async function getApiKey(): Promise<string | null> {
 }
 
 function settingsFile(): string {
-  return join(userFolder(), 'settings.json');
+  return join(userFolder(), SETTINGS_FILE);
 }
 
 /** Null for a broken file. It is about to be replaced: a copy keeps what it still holds, the user's keys among it. */

@@ -23,6 +23,7 @@ import {
   stagedFileName,
   tokenFilePath,
 } from '../layout/token-paths.ts';
+import { requirePrograms } from '../permissions/approved-commands.ts';
 import type { ProcessOutput } from '../process/run-process.ts';
 import { noteBrokenReferences } from './broken-references.ts';
 import { writeBrandResolver } from './build/brand-resolver.ts';
@@ -58,6 +59,7 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     }
     const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
     let input: Promise<PreparedInput> | undefined;
+    let allowed: Promise<void> | undefined;
     const buildAll = async (prepare: () => Promise<PreparedInput>) => {
       input = undefined;
       const outcomes = await Promise.all(
@@ -66,6 +68,8 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
             const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
             // A library at a declared place has a token build of its own; one without a configuration isn't set up.
             if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
+            allowed ??= requirePrograms(projectRoot);
+            await allowed;
             input ??= prepare();
             return [{ ...(await buildLibrary(await input, dsLibDir)), libraryDir: dsLibDir }];
           } catch (error) {
@@ -77,6 +81,8 @@ export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): 
     };
     const outcomes = await buildAll(() => prepareInput(layout, builtBrand));
     const failures = outcomes.filter((outcome) => 'failure' in outcome);
+    // The tokens are no reason, whatever may be wrong with them.
+    await allowed;
     if (failures.length > 0) {
       // One reference that leads nowhere fails the whole build, and others' work would never show.
       const sound = await composeBuildInput(layout, builtBrand, { withBrokenReferences: true }).catch(() => null);
@@ -137,6 +143,7 @@ export function runStyleDictionaryBuild(
         `No token build for this platform: ${join(library, STYLE_DICTIONARY_CONFIG)} does not exist. This project builds its tokens itself; run its own build to regenerate the stylesheets.`,
       );
     }
+    await requirePrograms(projectRoot);
     return buildLibrary(await prepareInput(layout, builtBrand), library);
   });
 }

@@ -1,6 +1,15 @@
 import { type ScriptRequest, scripts } from '../../common/contract/scripts.ts';
+import type { Unsubscribe } from '../../common/desktop/bridge-object.ts';
+import type { ProgramsState } from '../../common/project/project-scripts.ts';
 import { client } from './client.ts';
+import { getBridge, isDesktopShell } from './shell.ts';
 import { untilAborted } from './stopping.ts';
+
+export const getProgramsState = client(scripts.getProgramsState);
+export const askAboutPrograms = client(scripts.askAboutPrograms);
+export function onProgramsState(listener: (state: ProgramsState) => void): Unsubscribe {
+  return isDesktopShell() ? getBridge().onStream('programs', listener) : () => {};
+}
 
 export const listScripts = client(
   scripts.listScripts,

@@ -18,6 +18,7 @@ import { followReplacedFiles } from './flows/replaced-files.ts';
 import { followWindowKeys } from './flows/window-keys.ts';
 import { FrameHeader } from './header/frame-header.tsx';
 import { NodeWarning } from './header/node-warning.tsx';
+import { ProgramsStrip } from './header/programs-strip.tsx';
 import { ShownPages } from './pages/shown-pages.tsx';
 
 const ConflictsDialog = lazily(async () => (await import('../cloud/conflicts-dialog.tsx')).ConflictsDialog);
@@ -53,6 +54,7 @@ export function Frame() {
     <>
       <UpdateBanner />
       <NodeWarning />
+      <ProgramsStrip />
       <FrameHeader />
       <ShownPages />
       <StatusChips />

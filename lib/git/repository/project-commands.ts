@@ -2,6 +2,7 @@
  * A repository's own settings can name programs that git then runs, also for a mere look at its state. A folder from a
  * stranger would run them as soon as it is opened.
  */
+import { devNull } from 'node:os';
 import { runProcess } from '../../process/run-process.ts';
 
 /** Settings whose value is a command, as `git config` spells them. Hooks don't run for what only looks. */
@@ -13,6 +14,22 @@ interface Place {
   folder: string;
   env: NodeJS.ProcessEnv;
 }
+
+/** What git runs when it changes something, besides hooks, and what it does without: a merge stays one of texts. */
+const OF_CHANGES: [setting: RegExp, instead: string][] = [
+  [/^core\.sshcommand$/, 'ssh'],
+  [/^core\.(gitproxy|askpass|alternaterefscommand)$|^credential\..*helper$|^gpg\.ssh\.defaultkeycommand$/, ''],
+  [/^(core|sequence)\.editor$/, 'true'],
+  // What such a filter keeps secret would be committed as it is: git then fails, as it does without a required one.
+  [/^filter\..*\.(clean|smudge|process)$/, ''],
+  [/^merge\..*\.driver$/, 'git merge-file --marker-size=%L %A %O %B'],
+  [/^remote\..*\.uploadpack$/, 'git-upload-pack'],
+  [/^remote\..*\.receivepack$/, 'git-receive-pack'],
+  [/^submodule\..*\.update$/, 'checkout'],
+  [/^gpg\.(openpgp\.)?program$/, 'gpg'],
+  [/^gpg\.x509\.program$/, 'gpgsm'],
+  [/^gpg\.ssh\.program$/, 'ssh-keygen'],
+];
 
 const found = new WeakMap<Place, Promise<NodeJS.ProcessEnv>>();
 
@@ -33,17 +50,39 @@ export function withSettings(env: NodeJS.ProcessEnv, settings: [name: string, va
   return { ...env, ...Object.fromEntries(added), GIT_CONFIG_COUNT: String(count + settings.length) };
 }
 
-async function environmentFor({ folder, env }: Place): Promise<NodeJS.ProcessEnv> {
-  const list = ['config', '--show-scope', '-z', '--get-regexp', COMMANDS];
-  const output = await runProcess('git', list, { cwd: folder, env, timeout: 15_000 }).catch(() => ({ stdout: '' }));
-  const fields = output.stdout.split('\0');
-  const settings = fields.flatMap((field, index): [string, string][] => {
-    if (!['local', 'worktree'].includes(fields[index - 1] ?? '')) return [];
-    const [name = '', value = ''] = field.split(/\n(.*)/s);
-    if (GIT_LFS.test(value)) return [];
+async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
+  const settings = (await ownSettings(place, COMMANDS)).flatMap(([name]): [string, string][] => {
     const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
     return [[name, ''], ...(filter ? [[`${filter}.required`, 'false'] as [string, string]] : [])];
   });
   // A copy without all of its objects would fetch the missing ones, by whatever program the repository names.
-  return withSettings({ ...env, GIT_ALLOW_PROTOCOL: 'none' }, [['core.fsmonitor', 'false'], ...settings]);
+  return withSettings({ ...place.env, GIT_ALLOW_PROTOCOL: 'none' }, [['core.fsmonitor', 'false'], ...settings]);
+}
+
+/** The environment in which git works in a folder whose programs wait: nothing that came with the folder runs. */
+export async function withoutProjectCommands(repository: Place): Promise<NodeJS.ProcessEnv> {
+  const settings = (await ownSettings(repository, '.')).flatMap(([name]): [string, string][] => {
+    const instead = OF_CHANGES.find(([setting]) => setting.test(name))?.[1];
+    const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
+    if (instead === undefined) return [];
+    return [[name, instead], ...(filter ? [[`${filter}.required`, 'true'] as [string, string]] : [])];
+  });
+  const fixed: [string, string][] = [
+    ['core.fsmonitor', 'false'],
+    ['core.hooksPath', devNull],
+  ];
+  return withSettings({ ...repository.env, GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh' }, [...fixed, ...settings]);
+}
+
+/** What the repository itself sets. Git writes its names in small letters, but for a part in their middle. */
+async function ownSettings({ folder, env }: Place, names: string): Promise<[name: string, value: string][]> {
+  const list = ['config', '--show-scope', '-z', '--get-regexp', names];
+  const options = { cwd: folder, env, timeout: 15_000, isHarmless: true };
+  const output = await runProcess('git', list, options).catch(() => ({ stdout: '' }));
+  const fields = output.stdout.split('\0');
+  return fields.flatMap((field, index): [string, string][] => {
+    if (!['local', 'worktree'].includes(fields[index - 1] ?? '')) return [];
+    const [name = '', value = ''] = field.split(/\n(.*)/s);
+    return GIT_LFS.test(value) ? [] : [[name, value]];
+  });
 }

@@ -5,12 +5,13 @@
  * may run on an old Node.js.
  */
 const fs = require('node:fs');
+const { ServerResponse } = require('node:http');
 const { syncBuiltinESMExports } = require('node:module');
 const { devNull, tmpdir } = require('node:os');
 const { basename, dirname, sep } = require('node:path');
 const { fileURLToPath } = require('node:url');
 const { isShown, realPath, showProject, upwards } = require('./shown-places.cjs');
-const { tameTools } = require('./tame-tools.cjs');
+const { isForRequest, tameTools } = require('./tame-tools.cjs');
 
 const CLOSED = new RegExp(process.env.CORVALEN_CLOSED_FILES || '(?!)', 'i');
 const KEY = new RegExp(process.env.CORVALEN_KEY_BEGINNING || '(?!)');
@@ -27,7 +28,9 @@ const IS_PACKAGE_MANAGER = /[\\/](npm|npx|pnpm|pnpx|yarn|corepack)(-cli|-[\d.]+)
 const COMPILES =
   /\bloadAndTransform\b|PluginContainer|PluginContext|ModuleLoader|loader-runner|NormalModule|ContextModule/;
 const READS_SETTINGS =
-  /\b(loadEnvs?|loadConfigFromFile|bundleConfigFile|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)|[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
+  /\b(loadEnvs?|loadConfigFromFile|bundleConfigFile|resolveConfig|runConfigHook|resolveHttpsConfig)\b|[\\/](dotenv|lazy-universal-dotenv|@next[\\/]env|@dotenvx)/;
+/** They also hold what later answers pages. */
+const IN_SETTINGS = /[\\/]\.storybook[\\/]main\.|\.config\.[cm]?[jt]s/;
 /** They read what pages name, also where nothing else of the stack is left: in workers, in answers to a browser. */
 const READS_FOR_PAGES =
   /[\\/]node_modules[\\/](vite|@vitejs|@vitest[\\/]browser|rollup|rolldown|webpack|enhanced-resolve|[\w-]+-loader|sass|less|stylus|@tailwindcss|postcss-(import|url|assets|inline-svg)|svelte-preprocess|vite-plugin-svgr|sirv|send)[\\/](?!.*node_modules[\\/])|\bViteManager\b/;
@@ -53,8 +56,11 @@ function callers() {
 }
 
 function isForSettings() {
-  const stack = callers();
-  return READS_SETTINGS.test(stack) && !COMPILES.test(stack);
+  return readsSettings(callers());
+}
+
+function readsSettings(stack) {
+  return (READS_SETTINGS.test(stack) || (IN_SETTINGS.test(stack) && !isForRequest())) && !COMPILES.test(stack);
 }
 
 /** Whether a file that no page may have is read for one all the same. */
@@ -65,7 +71,7 @@ function isForPage(path, isFolder = false) {
   const isNamedByPage = READS_FOR_PAGES.test(reader);
   if (RUNS.test(reader) || !(isNamedByPage || COMPILES.test(stack))) return false;
   if (SETTINGS.test(basename(path)) && upwards(process.cwd()).includes(dirname(path))) return false;
-  if (READS_SETTINGS.test(stack) && !COMPILES.test(stack)) return false;
+  if (readsSettings(stack)) return false;
   return isNamedByPage || isFolder || !isOfTools(path);
 }
 
@@ -133,14 +139,20 @@ function guardFiles() {
     openSync: (file, ...more) => admit(file) && openSync(file, ...more),
     readFile: answering(readFile),
     open: answering(open),
-    createReadStream(file, ...more) {
+    createReadStream(file, options) {
       try {
         admit(file);
-        return createReadStream(file, ...more);
+        // It opens the file a little later, when nothing tells any more for whom.
+        const own = { fs: { open, read: fs.read, close: fs.close } };
+        return createReadStream(file, { ...own, ...(typeof options === 'string' ? { encoding: options } : options) });
       } catch ({ message }) {
         console.warn(message);
         // Vite's server of plain files would end at an error that comes after it has found the file.
-        return createReadStream(devNull);
+        const nothing = createReadStream(devNull);
+        const { pipe } = nothing;
+        // A browser would wait for the promised length.
+        nothing.pipe = (to, ...more) => (to instanceof ServerResponse ? to.destroy() : pipe.call(nothing, to, ...more));
+        return nothing;
       }
     },
   });

@@ -1,4 +1,5 @@
 /** Keeps tools from doing for a page what no page shall have done, and asks them what the library's settings name. */
+const { AsyncLocalStorage } = require('node:async_hooks');
 const fs = require('node:fs');
 const { registerHooks } = require('node:module');
 const { Server } = require('node:net');
@@ -115,12 +116,16 @@ function foldersOfStorybook({ stories, staticDirs }, configDir) {
   ].map((path) => resolve(configDir, path));
 }
 
-/** Also answered by servers that aren't Vite's own, as those of its devtools. */
-function refuseEditors() {
+/** Whatever happens for a page's request, however late, knows it by this. */
+const requests = new AsyncLocalStorage();
+
+/** Editors are also opened by servers that aren't Vite's own, as those of its devtools. */
+function watchRequests() {
   const { emit } = Server.prototype;
   Server.prototype.emit = function (...event) {
     const [name, request, response] = event;
-    if (name !== 'request' || !/__open-in-editor/i.test(request.url)) return emit.apply(this, event);
+    if (name !== 'request') return emit.apply(this, event);
+    if (!/__open-in-editor/i.test(request.url)) return requests.run(true, () => emit.apply(this, event));
     response.statusCode = 403;
     response.end(REFUSED);
     return true;
@@ -128,7 +133,7 @@ function refuseEditors() {
 }
 
 function tameTools(guard) {
-  refuseEditors();
+  watchRequests();
   const all = tools(guard);
   const shared = {
     show,
@@ -167,4 +172,4 @@ ${names.map((name) => `const ${name}_ = tamed.${name}; export { ${name}_ as ${na
   });
 }
 
-module.exports = { tameTools };
+module.exports = { isForRequest: () => requests.getStore() === true, tameTools };

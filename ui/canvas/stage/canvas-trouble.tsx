@@ -6,6 +6,8 @@ import { Button, EmptyState } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob } from '../../workspace/platform-job.ts';
+import { programs } from '../../workspace/programs.ts';
+import { ProgramsWait } from '../states/programs-wait.tsx';
 import { Waiting } from '../states/waiting.tsx';
 import { useLibrarySetUp } from '../storybook/use-library-set-up.ts';
 import { useStorybookStatus } from '../storybook/use-storybook-status.ts';
@@ -22,7 +24,10 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
   const { status, reason, lacksPackages, logs } = server;
   const setUp = useLibrarySetUp(useStorybookStatus(), lacksPackages);
   const { error: refusal, attempt } = useAttempt();
-  useSetUpEnd(onRetry);
+  useEnd(useStore(platformJob, isSettingUp), onRetry);
+  const areWaiting = useStore(programs, (now) => now.areWaiting);
+  useEnd(areWaiting, onRetry);
+  if (areWaiting) return <ProgramsWait />;
   if (setUp?.isUnderWay) return <Waiting label="Setting up the library…" />;
   const problem = setUp && (refusal ?? setUp.failure);
   // Nothing has failed in a fresh clone.
@@ -65,9 +70,8 @@ export function CanvasTrouble({ server, onRetry, onUseStorybook }: CanvasTrouble
 /** What the library lacks stands at the end of the server's last lines, which follow it here in full. */
 const plainReason = (reason: string | null) => reason?.match(/The canvas needs .+/)?.[0] ?? reason;
 
-/** Wherever the set-up was begun. */
-function useSetUpEnd(onEnd: () => void): void {
-  const isUnderWay = useStore(platformJob, isSettingUp);
+/** For what kept the canvas from starting, wherever it was begun. */
+function useEnd(isUnderWay: boolean, onEnd: () => void): void {
   const wasUnderWay = useRef(isUnderWay);
   useEffect(() => {
     if (wasUnderWay.current && !isUnderWay) onEnd();

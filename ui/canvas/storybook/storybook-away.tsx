@@ -3,6 +3,9 @@ import { endedAtWork, failureReason, indexProblem, lastLine } from '../../../com
 import { isDesktopShell } from '../../bridge/shell.ts';
 import { Button, EmptyState, type IconComponent } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
+import { useStore } from '../../store/store.ts';
+import { programs } from '../../workspace/programs.ts';
+import { ProgramsWait } from '../states/programs-wait.tsx';
 import { Waiting } from '../states/waiting.tsx';
 import { useLibrarySetUp } from './use-library-set-up.ts';
 import type { FollowedStorybook } from './use-storybook-status.ts';
@@ -22,7 +25,9 @@ export function StorybookAway({ storybook, onRetry }: StorybookAwayProps) {
   const { error: failure, attempt } = useAttempt();
   const restart = () => attempt(start);
   const setUp = useLibrarySetUp(storybook);
+  const areWaiting = useStore(programs, (now) => now.areWaiting);
   if (!isDesktopShell()) return null;
+  if (areWaiting) return <ProgramsWait isCover />;
   if (status === 'running') {
     const reason = indexProblem(logs);
     return (

@@ -1,4 +1,4 @@
-import './node-warning.css';
+import './strip.css';
 import { TriangleAlert, X } from 'lucide-react';
 import { Button, Icon } from '../../kit/kit.ts';
 import { useAttempt } from '../../store/attempt.ts';
@@ -12,7 +12,7 @@ export function NodeWarning() {
   const { error, isBusy, attempt } = useAttempt();
   if (!result || isDismissed || isNodeSound(result)) return null;
   return (
-    <div className="app__node-warning" role="status">
+    <div className="app__strip app__strip--warning" role="status">
       <Icon icon={TriangleAlert} size="small" />
       <span>{error ?? result.errors[0]}</span>
       {usesSystemNode && (
