@@ -1,5 +1,5 @@
 import './feedback-dialog.css';
-import { useEffect, useId, useRef } from 'react';
+import { useId, useRef } from 'react';
 import { FEEDBACK_CATEGORIES, FEEDBACK_MESSAGE_MAX, type FeedbackCategory } from '../../common/account/feedback.ts';
 import { Alert, Button, Checkbox, Label, Modal, Select, TextArea } from '../kit/kit.ts';
 import { useFeedback } from './feedback/use-feedback.ts';
@@ -14,14 +14,8 @@ export interface FeedbackDialogProps {
 /** Open for as long as it is rendered. */
 export function FeedbackDialog({ projectSlug, onClose }: FeedbackDialogProps) {
   const feedback = useFeedback(projectSlug ?? null);
-  const { isSending, canSend, error, reportNumber, send, discard } = feedback;
+  const { isSending, canSend, reportNumber, send, discard } = feedback;
   const messageField = useRef<HTMLTextAreaElement>(null);
-  const sendButton = useRef<HTMLButtonElement>(null);
-
-  useEffect(() => {
-    // The button lost the focus while it was disabled, and is what a retry needs.
-    if (error && document.activeElement === document.body) sendButton.current?.focus();
-  }, [error]);
 
   if (reportNumber !== null) return <Thanks reportNumber={reportNumber} onClose={onClose} />;
   return (
@@ -46,7 +40,7 @@ export function FeedbackDialog({ projectSlug, onClose }: FeedbackDialogProps) {
           >
             Discard draft
           </Button>
-          <Button ref={sendButton} size="small" loading={isSending} disabled={!canSend} onClick={send}>
+          <Button size="small" loading={isSending} disabled={!canSend} onClick={send}>
             {isSending ? 'Sending…' : 'Send feedback'}
           </Button>
         </>

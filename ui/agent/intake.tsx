@@ -2,7 +2,7 @@ import './intake/intake.css';
 import { ArrowLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import type { AttachedImage } from '../inspiration/attached-images.ts';
-import { Badge, Button, Icon } from '../kit/kit.ts';
+import { Badge, Button, Icon, isFocusFree } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
 import { usePanelInSight } from '../studio/studio-context.ts';
 import type { OpenDoc } from '../workspace/documents.ts';
@@ -191,7 +191,7 @@ function useFocusOnNewStep(body: React.RefObject<HTMLDivElement | null>, step: s
     if (shown.current === step) return;
     shown.current = step;
     // A component that is chosen in the library leads on too, and leaves the focus there.
-    if (document.activeElement !== document.body) return;
+    if (!isFocusFree()) return;
     (body.current?.querySelector<HTMLElement>('.intake__brief-form input') ?? body.current)?.focus();
   }, [body, step]);
 }

@@ -49,10 +49,12 @@ export {
   useFocusReturn,
   useOutsidePress,
 } from './foundation/dropdown.ts';
-export { useReturnOfFocus } from './foundation/handed-on-focus.ts';
+export { focusableIn } from './foundation/focusable.ts';
 export { bringIntoView } from './foundation/into-view.ts';
 export { LinkOrButton } from './foundation/link-or-button.tsx';
 export { LongList } from './foundation/long-list.tsx';
+export { focusPart, isFocusFree, isFocusLost, keepFocusInPlace, useReturnOfFocus } from './foundation/lost-focus.ts';
+export { useMoment } from './foundation/moment.ts';
 export { useViewWindow } from './foundation/view-window.ts';
 export * from './heading/heading.tsx';
 export * from './icon/icon.tsx';
@@ -62,7 +64,6 @@ export * from './logo/logo.tsx';
 export * from './long-name/long-name.tsx';
 export * from './main-navigation/main-navigation.tsx';
 export * from './main-navigation/navigation-item.tsx';
-export { focusableIn } from './modal/focus.ts';
 export * from './modal/modal.tsx';
 export * from './modal/modal-dialog.tsx';
 export * from './pagination-item/pagination-item.tsx';

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from 'react';
-import { Button, Icon, LongName, ToggleButton, ToggleButtonGroup } from '../kit/kit.ts';
+import { Button, Icon, isFocusFree, LongName, ToggleButton, ToggleButtonGroup } from '../kit/kit.ts';
 import { type DocView, isSameDoc, keyOf, type OpenDoc } from '../workspace/documents.ts';
 import { DocTabMenu } from './doc-tabs/doc-tab-menu.tsx';
 import { stepFocus } from './rails/rail-keys.ts';
@@ -163,7 +163,7 @@ function useFocusAmongTabs(docs: OpenDoc[]) {
   const list = useRef<HTMLDivElement>(null);
   const focused = useRef(-1);
   useLayoutEffect(() => {
-    if (focused.current === -1 || document.activeElement !== document.body) return;
+    if (focused.current === -1 || !isFocusFree()) return;
     tabButtons(list.current)[Math.min(focused.current, docs.length - 1)]?.focus();
   }, [docs]);
   const onFocus = ({ target }: FocusEvent) => {

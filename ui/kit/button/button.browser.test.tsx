@@ -1,4 +1,4 @@
-import type { FormEvent, ReactNode } from 'react';
+import type { FormEvent } from 'react';
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { mount } from '../foundation/mount.ts';
@@ -35,19 +35,6 @@ test('while loading a ring stands in for the leading icon, and the trailing one 
   );
   expect(content()).toEqual(['button__spinner', 'button__label']);
   expect(host.querySelector('button')).toMatchObject({ disabled: true, ariaBusy: 'true' });
-});
-
-test('a button that goes while it waits hands the focus on to the part of the page around it', async () => {
-  const draw = (button: ReactNode) => (
-    <section tabIndex={-1} aria-label="Copies">
-      <ul>{button}</ul>
-    </section>
-  );
-  const { host, render } = mount(draw(<Button>Switch</Button>));
-  await userEvent.tab();
-  render(draw(<Button loading>Switch</Button>));
-  render(draw(null));
-  await expect.poll(() => document.activeElement).toBe(host.querySelector('section'));
 });
 
 test('a button that waits keeps the focus, and no second press counts', async () => {

@@ -6,7 +6,6 @@ import {
   useLayoutEffect,
   useState,
 } from 'react';
-import { useHandedOnFocus } from './handed-on-focus.ts';
 import { useSharedRef } from './refs.ts';
 
 export interface LinkOrButtonProps extends Omit<ComponentProps<'button'>, 'ref' | 'onClick'> {
@@ -47,7 +46,6 @@ export function LinkOrButton({
 function SteadyButton({ disabled, onClick, ref, ...rest }: ComponentProps<'button'>) {
   const [isHeld, setIsHeld] = useState(false);
   const [button, setButton] = useSharedRef(ref);
-  useHandedOnFocus(button);
   // The browser acts only when it draws. No event tells of a focus that is given while React changes the page.
   useLayoutEffect(() => {
     setIsHeld((before) => Boolean(disabled) && (before || document.activeElement === button.current));

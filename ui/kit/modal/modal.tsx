@@ -13,10 +13,10 @@ import {
 import { createPortal } from 'react-dom';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
+import { focusableIn, trapTab } from '../foundation/focusable.ts';
 import { useSharedRef } from '../foundation/refs.ts';
 import { Heading } from '../heading/heading.tsx';
 import { Icon } from '../icon/icon.tsx';
-import { focusableIn, trapTab } from './focus.ts';
 import { isTopmost, showAbovePage } from './shown-dialogs.ts';
 
 export type ModalCloseReason = 'escape-key' | 'backdrop' | 'close-button';

@@ -1,3 +1,5 @@
+import { rememberOpener } from '../foundation/lost-focus.ts';
+
 interface ShownDialog {
   dialog: HTMLDialogElement;
   /** What had the focus before, and gets it back. */
@@ -15,6 +17,7 @@ let overflowBefore = '';
 export function showAbovePage(dialog: HTMLDialogElement): () => void {
   const entry: ShownDialog = { dialog, opener: document.activeElement };
   const putCaretBack = caretIn(document.activeElement);
+  rememberOpener(dialog);
   const { style } = document.body;
   if (shown.length === 0) {
     overflowBefore = style.overflow;

@@ -5,6 +5,7 @@ import { Badge } from '../badge/badge.tsx';
 import { Button } from '../button/button.tsx';
 import { memberClass } from '../foundation/class-names.ts';
 import { useControlled } from '../foundation/controlled-state.ts';
+import { isFocusFree } from '../foundation/lost-focus.ts';
 import { Icon } from '../icon/icon.tsx';
 import { TextArea } from '../text-area/text-area.tsx';
 
@@ -219,7 +220,7 @@ function useFocusAfterSending(busy: boolean) {
   useEffect(() => {
     if (busy || !hadFocus.current) return;
     hadFocus.current = false;
-    if (document.activeElement === document.body) field.current?.focus();
+    if (isFocusFree()) field.current?.focus();
   }, [busy]);
   const rememberFocus = () => {
     hadFocus.current = document.activeElement === field.current;

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useState } from 'react';
 import { useStore } from '../../store/store.ts';
 import { PAGE_IDS, type PageId, page, setPage } from '../../workspace/page.ts';
 import { PAGES } from './pages.tsx';
@@ -21,31 +21,12 @@ export function ShownPages() {
 function Place({ id, isShown }: { id: PageId; isShown: boolean }) {
   const { Screen, isKept } = PAGES[id];
   const [wasShown, setWasShown] = useState(isShown);
-  const place = useRef<HTMLElement>(null);
-  useFocusWhenShown(place, isShown);
   if (isShown && !wasShown) setWasShown(true);
   if (!isShown && !(isKept && wasShown)) return null;
   const modifier = isShown ? (id === 'components' ? 'app__workspace--studio' : '') : 'app__workspace--hidden';
   return (
-    <main ref={place} className={`app__workspace app__workspace--full app__appear ${modifier}`.trim()}>
+    <main className={`app__workspace app__workspace--full app__appear ${modifier}`.trim()}>
       <Screen isShown={isShown} />
     </main>
   );
-}
-
-/** What was pressed to get here may have gone with the page before. */
-function useFocusWhenShown(place: RefObject<HTMLElement | null>, isShown: boolean): void {
-  const wasShown = useRef(isShown);
-  useEffect(() => {
-    const isNew = isShown && !wasShown.current;
-    wasShown.current = isShown;
-    const element = place.current;
-    if (!isNew || !element) return;
-    const { activeElement } = document;
-    if (activeElement !== document.body && activeElement?.checkVisibility()) return;
-    // Only for now: whoever presses beside all controls later means none of them.
-    element.tabIndex = -1;
-    element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
-    element.focus();
-  }, [place, isShown]);
 }

@@ -4,7 +4,7 @@ import { ownWords } from '../../../common/agent/own-words.ts';
 import { ErrorNotice } from '../../agent/error-notice.tsx';
 import { Questionnaire } from '../../agent/questionnaire.tsx';
 import { useImageAttachments } from '../../inspiration/use-image-attachments.ts';
-import { Button, Spinner } from '../../kit/kit.ts';
+import { Button, isFocusFree, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { AgentLog } from './agent-log.tsx';
 import { InspirationForm } from './inspiration-form.tsx';
@@ -36,7 +36,7 @@ export function TokenInspiration({ agent, onDone }: TokenInspirationProps) {
   const panel = useRef<HTMLDivElement>(null);
   useEffect(() => {
     // What was pressed to get there is gone.
-    if (document.activeElement !== document.body && document.activeElement !== panel.current) return;
+    if (!isFocusFree() && document.activeElement !== panel.current) return;
     const field = step === 'chat' ? panel.current?.querySelector('textarea') : null;
     (field ?? panel.current)?.focus();
   }, [step]);

@@ -1,7 +1,7 @@
 import './token-rows.css';
 import { type FocusEvent, type ReactNode, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { FlatToken } from '../../../common/tokens/token-tree.ts';
-import { useViewWindow } from '../../kit/kit.ts';
+import { isFocusFree, useViewWindow } from '../../kit/kit.ts';
 import { groupRows, HEAD_HEIGHT, ROW_HEIGHT, type RowGroup, topOfRow } from './row-groups.ts';
 import { rowOf, useRowKeys } from './row-keys.ts';
 
@@ -83,7 +83,7 @@ function useFocusKeeper(list: RefObject<HTMLElement | null>, tokens: readonly Fl
     if (focused === null) return;
     const index = tokens.findIndex(({ path }) => path === focused);
     if (index !== -1) place.current = index;
-    if (document.activeElement !== document.body) return;
+    if (!isFocusFree()) return;
     const next = tokens[Math.min(place.current, tokens.length - 1)];
     list.current?.querySelector<HTMLElement>(`[data-path="${CSS.escape(next?.path ?? '')}"] button`)?.focus();
   }, [list, tokens, focused]);

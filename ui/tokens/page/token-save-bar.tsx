@@ -1,10 +1,7 @@
 import './token-save-bar.css';
 import { Check, ChevronDown, ChevronUp } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { Button, Icon, Spinner } from '../../kit/kit.ts';
-
-/** How long it says that something was saved or built. */
-const DONE_MS = 4000;
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { Button, Icon, Spinner, useMoment } from '../../kit/kit.ts';
 
 interface TokenSaveBarProps {
   count: number;
@@ -46,15 +43,6 @@ export function TokenSaveBar({ count, done, ...actions }: TokenSaveBarProps) {
       {count > 0 && <Actions {...actions} />}
     </div>
   );
-}
-
-function useMoment(done: object | null): boolean {
-  const [past, setPast] = useState(done);
-  useEffect(() => {
-    const timer = setTimeout(() => setPast(done), DONE_MS);
-    return () => clearTimeout(timer);
-  }, [done]);
-  return done !== null && done !== past;
 }
 
 function Actions({ isSaving, isBuilding, onSave, onBuild, children }: Omit<TokenSaveBarProps, 'count' | 'done'>) {

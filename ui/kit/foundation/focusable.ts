@@ -1,10 +1,11 @@
-const CANDIDATES =
+/** What the browser itself lets the keyboard use. */
+export const CONTROLS =
   'a[href], area[href], button, input, select, textarea, summary, iframe, audio[controls], video[controls], ' +
-  '[contenteditable]:not([contenteditable="false"]), [tabindex]';
+  '[contenteditable]:not([contenteditable="false"])';
 
 /** What the Tab key reaches inside an element, in document order. */
 export function focusableIn(container: HTMLElement): HTMLElement[] {
-  const found = [...container.querySelectorAll<HTMLElement>(CANDIDATES)].filter(
+  const found = [...container.querySelectorAll<HTMLElement>(`${CONTROLS}, [tabindex]`)].filter(
     (element) =>
       element.tabIndex >= 0 &&
       !element.matches(':disabled, [inert] *') &&
