@@ -8,7 +8,7 @@ import { deleteSystemGuidance, readSystemGuidance, writeSystemGuidance } from '.
 import { createStore, createTurns, useStore } from '../store/store.ts';
 import { replacedFiles } from '../workspace/library-files.ts';
 
-export const guidanceDraft = createStore<{
+export interface GuidanceDraft {
   /** Null while the project has none. */
   draft: SystemGuidance | null;
   /** What the file held when it was last read or saved. */
@@ -18,8 +18,28 @@ export const guidanceDraft = createStore<{
   isLoading: boolean;
   isSaving: boolean;
   isDirty: boolean;
+  /** The last save that went well; another object each time. */
+  saved: object | null;
   error: string | null;
-}>({ draft: null, stored: null, fault: null, isLoading: true, isSaving: false, isDirty: false, error: null });
+}
+
+export const UNREAD_GUIDANCE: GuidanceDraft = {
+  draft: null,
+  stored: null,
+  fault: null,
+  isLoading: true,
+  isSaving: false,
+  isDirty: false,
+  saved: null,
+  error: null,
+};
+
+export const guidanceDraft = createStore(UNREAD_GUIDANCE);
+
+type RowList = 'principles' | 'decisions';
+
+/** Rows that the file still has, the one that was removed last at the end. */
+let removed: { list: RowList; place: number; row: unknown }[] = [];
 
 const STARTING_DOCUMENT: SystemGuidance = {
   specVersion: 1,
@@ -48,6 +68,7 @@ export async function refreshGuidance(): Promise<void> {
     // What was typed meanwhile stays, and is compared with the newer file.
     const isUntouched = guidanceDraft.get().draft === before;
     guidanceDraft.set({ stored: guidance, fault, ...(isUntouched && { draft: guidance, isDirty: false }) });
+    if (isUntouched) removed = [];
   } catch (reason) {
     if (isNewest()) guidanceDraft.set({ error: failureText(reason) });
   }
@@ -84,6 +105,20 @@ export function updateGuidance(change: Partial<SystemGuidance>): void {
   if (draft) guidanceDraft.set({ draft: { ...draft, ...change }, isDirty: true });
 }
 
+export function removeRow(list: RowList, place: number): void {
+  const rows = guidanceDraft.get().draft?.[list] ?? [];
+  removed.push({ list, place, row: rows[place] });
+  updateGuidance({ [list]: rows.toSpliced(place, 1) });
+}
+
+/** The one that was removed last comes back to its place. */
+export function restoreRow(): void {
+  const last = removed.pop();
+  if (!last) return;
+  const rows: unknown[] = guidanceDraft.get().draft?.[last.list] ?? [];
+  updateGuidance({ [last.list]: rows.toSpliced(last.place, 0, last.row) });
+}
+
 export function createGuidance(): void {
   guidanceDraft.set({ draft: STARTING_DOCUMENT, isDirty: true });
 }
@@ -91,6 +126,7 @@ export function createGuidance(): void {
 export async function saveGuidance(): Promise<void> {
   const { draft: sent, stored } = guidanceDraft.get();
   if (!sent) return;
+  const dropped = removed.length;
   guidanceDraft.set({ isSaving: true, error: null });
   try {
     const answer = await writeSystemGuidance(sent, stored);
@@ -99,7 +135,8 @@ export async function saveGuidance(): Promise<void> {
     const joined = (before: SystemGuidance | null) =>
       answer.now ? (mergeChange(before, draft, answer.now) as SystemGuidance) : draft;
     if (answer.ok) {
-      guidanceDraft.set({ stored: answer.now ?? sent, draft: joined(sent), isDirty: draft !== sent });
+      guidanceDraft.set({ stored: answer.now ?? sent, draft: joined(sent), isDirty: draft !== sent, saved: {} });
+      removed = removed.slice(dropped);
     } else {
       guidanceDraft.set({
         stored: answer.now,
@@ -118,6 +155,7 @@ export async function removeGuidance(): Promise<void> {
   try {
     await deleteSystemGuidance();
     guidanceDraft.set({ draft: null, stored: null, fault: null, isDirty: false });
+    removed = [];
   } catch (reason) {
     guidanceDraft.set({ error: failureText(reason) });
   }

@@ -1,9 +1,10 @@
 import './guidance-page.css';
-import { BookOpenText } from 'lucide-react';
+import { BookOpenText, Check } from 'lucide-react';
 import { useEffect } from 'react';
 import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
-import { Alert, Button, EmptyState, Spinner } from '../kit/kit.ts';
+import { Alert, Button, EmptyState, Icon, isPageCovered, Spinner, useMoment } from '../kit/kit.ts';
 import { useStore } from '../store/store.ts';
+import { hasOwnUndo, isCommand } from '../studio/shortcuts.ts';
 import {
   createGuidance,
   estimateDraftGuidanceTokens,
@@ -11,6 +12,7 @@ import {
   guidanceDraft,
   refreshGuidance,
   removeGuidance,
+  restoreRow,
   saveGuidance,
   updateGuidance,
 } from './guidance-draft.ts';
@@ -19,8 +21,10 @@ import { GuidanceHeader } from './page/guidance-header.tsx';
 
 /** Where the designer writes down what the agent reads before everything else. */
 export function GuidancePage({ visible }: { visible: boolean }) {
-  const { draft, fault, isLoading, isSaving, isDirty, error } = useStore(guidanceDraft, (now) => now);
+  const { draft, fault, isLoading, isSaving, isDirty, saved, error } = useStore(guidanceDraft, (now) => now);
   useEffect(() => (visible ? followGuidance() : undefined), [visible]);
+  useEffect(() => (visible ? followUndoKey() : undefined), [visible]);
+  const isJustSaved = useMoment(saved);
 
   const failure = error && <Alert variant="error">{error}</Alert>;
   if (!draft) {
@@ -67,17 +71,40 @@ export function GuidancePage({ visible }: { visible: boolean }) {
       <div className="guidance-page__form">
         <GuidanceForm draft={draft} onChange={updateGuidance} />
       </div>
-      {isDirty && (
-        <div className="guidance-page__save">
-          <span className="guidance-page__unsaved">Unsaved changes</span>
-          <Button variant="secondary" size="small" disabled={isSaving} onClick={refreshGuidance}>
-            Discard
-          </Button>
-          <Button size="small" loading={isSaving} onClick={saveGuidance}>
-            Save guidance
-          </Button>
-        </div>
-      )}
+      <div className={isDirty || isJustSaved ? 'guidance-page__save' : undefined}>
+        {/* Always there: only a change within such a line is announced. */}
+        <span className="guidance-page__state" role="status">
+          {isDirty
+            ? 'Unsaved changes'
+            : isJustSaved && (
+                <>
+                  <Icon icon={Check} size="small" tone="success" />
+                  Saved
+                </>
+              )}
+        </span>
+        {isDirty && (
+          <>
+            <Button variant="secondary" size="small" disabled={isSaving} onClick={refreshGuidance}>
+              Discard
+            </Button>
+            <Button size="small" loading={isSaving} onClick={saveGuidance}>
+              Save guidance
+            </Button>
+          </>
+        )}
+      </div>
     </div>
   );
+}
+
+/** Brings removed rows back. Answers how to end that. */
+function followUndoKey(): () => void {
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!isCommand(event, 'z') || event.defaultPrevented || hasOwnUndo(event.target) || isPageCovered()) return;
+    event.preventDefault();
+    restoreRow();
+  };
+  window.addEventListener('keydown', onKeyDown);
+  return () => window.removeEventListener('keydown', onKeyDown);
 }

@@ -1,13 +1,14 @@
 import '../shell/theme.css';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { SystemGuidance } from '../../common/project/system-guidance.ts';
 import type { SaveReply } from '../../common/values/saved.ts';
 import { type Answers, standInDesktop } from '../bridge/stand-in-desktop.ts';
+import { backgroundSync } from '../cloud/background-sync.ts';
 import { accessibilityFaults } from '../kit/foundation/accessibility-faults.ts';
 import { mount } from '../kit/foundation/mount.ts';
 import { tellReplacedFiles } from '../workspace/library-files.ts';
-import { estimateDraftGuidanceTokens, guidanceDraft } from './guidance-draft.ts';
+import { estimateDraftGuidanceTokens, guidanceDraft, UNREAD_GUIDANCE } from './guidance-draft.ts';
 import { GuidancePage } from './guidance-page.tsx';
 
 const CALM: SystemGuidance = {
@@ -40,15 +41,7 @@ beforeEach(() => {
     },
   };
   standInDesktop(answers);
-  guidanceDraft.set({
-    draft: null,
-    stored: null,
-    fault: null,
-    isLoading: true,
-    isSaving: false,
-    isDirty: false,
-    error: null,
-  });
+  guidanceDraft.set(UNREAD_GUIDANCE);
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -103,13 +96,42 @@ test('the size scale keeps what is typed, and rows leave one by one', async () =
   ]);
 });
 
-test('deleting takes two clicks in a row', async () => {
+test('a removed row comes back to its place, beside what was typed since', async () => {
   mount(<GuidancePage visible />);
-  await button('Delete').click();
+  await page.getByRole('textbox', { name: 'Principle 1' }).click();
+  await userEvent.tab();
+  await expect.element(page.getByRole('textbox', { name: 'Guidance 1' })).toHaveFocus();
+  await userEvent.tab();
+  await userEvent.keyboard(' ');
+  await expect.element(page.getByRole('textbox', { name: 'Principle 1' })).toHaveValue('Quiet');
+  // The button of the row that has moved up would take a second press.
+  await userEvent.keyboard(' ');
+  await page.getByRole('textbox', { name: 'Guidance 1' }).fill('Silent');
+  await userEvent.keyboard('{Tab}{Control>}z{/Control}');
+  await button('Save guidance').click();
+  await expect.element(page.getByRole('status').filter({ hasText: 'Saved' })).toBeVisible();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(written).toEqual([
+    { ...CALM, principles: [CALM.principles?.[0], { principle: 'Quiet', guidance: 'Silent' }] },
+  ]);
+  await expect.element(page.getByRole('textbox', { name: 'Principle 3' })).not.toBeInTheDocument();
+});
+
+test('deleting takes a second click once the question could be read, which tells who keeps the guidance', async () => {
+  onTestFinished(() => backgroundSync.set({ lastSummary: null }));
+  const tokens = { pushed: 0, pulled: 0, written: [], unrepresentable: [], texts: [] };
+  const components = { pushed: [], pulled: [], conflicts: [], unchanged: [] };
+  mount(<GuidancePage visible />);
+  await button('Delete').dblClick();
   await expect.element(button('Confirm delete')).toBeVisible();
+  expect(page.getByText(/Your team keeps/).query()).toBeNull();
+  backgroundSync.set({ lastSummary: { tokens, components } });
+  await expect.element(page.getByText(/Your team keeps/)).toBeVisible();
   await intent.click();
   await button('Delete').click();
+  await expect.element(button('Confirm delete')).toBeVisible();
   expect(stored).toEqual(CALM);
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await button('Confirm delete').click();
   await expect.element(button('Create guidance')).toBeVisible();
   expect(stored).toBeNull();

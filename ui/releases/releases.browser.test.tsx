@@ -260,17 +260,17 @@ test('a file that can’t travel is named where the page and the form tell of it
   await vi.waitFor(() => expect(page.getByText(/hero\.png/).elements()).toEqual([]));
 });
 
-test('whoever publishes with Enter stays in the field until it is done', async () => {
-  answers.cutRelease = () => new Promise(() => {});
+test('an Enter too many publishes nothing: a version takes a press on its own button', async () => {
+  const cut = vi.fn(() => new Promise(() => {}));
+  answers.cutRelease = cut;
   show();
   await button('Publish a version').click();
-  const version = page.getByRole('textbox', { name: 'Version' });
-  await expect.element(version).toHaveFocus();
+  await expect.element(page.getByRole('textbox', { name: 'Version' })).toHaveFocus();
   await userEvent.keyboard('{Enter}');
-  await expect.element(button('Publishing…')).toBeDisabled();
-  await userEvent.keyboard('9');
-  await expect.element(version).toHaveFocus();
-  await expect.element(version).toHaveValue('1.0.0');
+  await expect.element(button('Publish 1.0.0')).toBeEnabled();
+  expect(cut).not.toHaveBeenCalled();
+  await button('Publish 1.0.0').click();
+  await expect.poll(() => cut.mock.calls.length).toBe(1);
 });
 
 test('releases that can’t be had are no reason to believe that there are none', async () => {

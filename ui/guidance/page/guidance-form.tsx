@@ -1,5 +1,6 @@
 import type { SystemGuidance } from '../../../common/project/system-guidance.ts';
 import { TextInput } from '../../kit/kit.ts';
+import { removeRow } from '../guidance-draft.ts';
 import { GrowingText } from './growing-text.tsx';
 import { PairList } from './pair-list.tsx';
 import { Field, Section } from './section.tsx';
@@ -40,6 +41,7 @@ export function GuidanceForm({ draft, onChange }: GuidanceFormProps) {
             guidance: 'Guidance — e.g. Prefer compact spacing; reach for spacing.2/spacing.3 before spacing.4+.',
           }}
           onChange={(principles) => onChange({ principles })}
+          onRemove={(place) => removeRow('principles', place)}
         />
       </Section>
       <Section
@@ -109,6 +111,7 @@ export function GuidanceForm({ draft, onChange }: GuidanceFormProps) {
             rationale: 'Rationale — e.g. Matches the icon grid and keeps density consistent across platforms.',
           }}
           onChange={(decisions) => onChange({ decisions })}
+          onRemove={(place) => removeRow('decisions', place)}
         />
       </Section>
     </>

@@ -1,6 +1,11 @@
 import { useState } from 'react';
 import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../../common/project/system-guidance.ts';
+import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Button, Heading } from '../../kit/kit.ts';
+import { useStore } from '../../store/store.ts';
+
+/** What a button asks has to be read before it counts as answered. */
+const READING_MS = 500;
 
 export interface GuidanceHeaderProps {
   estimate: number;
@@ -43,16 +48,30 @@ function BudgetMeter({ estimate }: { estimate: number }) {
 
 /** Asks by its own label: the second click deletes. */
 function DeleteButton({ disabled, onDelete }: { disabled: boolean; onDelete: () => void }) {
-  const [isAsking, setIsAsking] = useState(false);
+  /** When it began to ask. */
+  const [askedAt, setAskedAt] = useState<number | null>(null);
+  const isInCloud = useStore(backgroundSync, (now) => now.lastSummary !== null);
+  const isAsking = askedAt !== null;
   return (
-    <Button
-      variant={isAsking ? 'danger' : 'secondary'}
-      size="small"
-      disabled={disabled}
-      onBlur={() => setIsAsking(false)}
-      onClick={() => (isAsking ? onDelete() : setIsAsking(true))}
-    >
-      {isAsking ? 'Confirm delete' : 'Delete'}
-    </Button>
+    <>
+      <Button
+        variant={isAsking ? 'danger' : 'secondary'}
+        size="small"
+        disabled={disabled}
+        onBlur={() => setAskedAt(null)}
+        onClick={({ timeStamp }) => {
+          if (askedAt === null) setAskedAt(timeStamp);
+          // The second click of a double click was meant for the first label.
+          else if (timeStamp - askedAt >= READING_MS) onDelete();
+        }}
+      >
+        {isAsking ? 'Confirm delete' : 'Delete'}
+      </Button>
+      <p className="guidance-page__hint guidance-page__return" role="status">
+        {isAsking &&
+          isInCloud &&
+          'Your team keeps this guidance, and it comes back here within seconds. To drop a rule for everyone, clear its field and save.'}
+      </p>
+    </>
   );
 }

@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, Icon, TextInput } from '../../kit/kit.ts';
+import { Button, focusPart, Icon, TextInput } from '../../kit/kit.ts';
 import { GrowingText } from './growing-text.tsx';
 
 export interface PairListProps<Name extends string, Text extends string> {
@@ -11,17 +11,23 @@ export interface PairListProps<Name extends string, Text extends string> {
   rows: Record<Name | Text, string>[] | undefined;
   placeholders: Record<Name | Text, string>;
   onChange: (rows: Record<Name | Text, string>[]) => void;
+  onRemove: (place: number) => void;
 }
 
 /** Short names, each with a text that makes it actionable. */
 export function PairList<Name extends string, Text extends string>(props: PairListProps<Name, Text>) {
-  const { name, text, rows = [], placeholders, onChange } = props;
+  const { name, text, rows = [], placeholders, onChange, onRemove } = props;
   const list = useRef<HTMLUListElement>(null);
   const write = (place: number, key: Name | Text, value: string) =>
     onChange(rows.map((row, index) => (index === place ? { ...row, [key]: value } : row)));
   const add = () => {
     flushSync(() => onChange([...rows, { [name]: '', [text]: '' } as Record<Name | Text, string>]));
     list.current?.querySelector<HTMLInputElement>('li:last-child input')?.focus();
+  };
+  const remove = (place: number) => {
+    flushSync(() => onRemove(place));
+    // The next row has moved up, and its button would take a second press.
+    focusPart(list.current?.children[place]);
   };
   return (
     <>
@@ -36,19 +42,20 @@ export function PairList<Name extends string, Text extends string>(props: PairLi
               value={row[name]}
               onChange={(event) => write(place, name, event.currentTarget.value)}
             />
+            <GrowingText
+              aria-label={`${placeholders[text].split(' — ')[0]} ${place + 1}`}
+              placeholder={placeholders[text]}
+              value={row[text]}
+              onText={(value) => write(place, text, value)}
+            />
+            {/* Last for the keyboard, which goes on from the name to the text. */}
             <Button
               variant="ghost"
               size="small"
               aria-label={`Remove ${name}`}
               title={`Remove ${name}`}
               leadingIcon={<Icon icon={Trash2} size="small" />}
-              onClick={() => onChange(rows.filter((_, index) => index !== place))}
-            />
-            <GrowingText
-              aria-label={`${placeholders[text].split(' — ')[0]} ${place + 1}`}
-              placeholder={placeholders[text]}
-              value={row[text]}
-              onText={(value) => write(place, text, value)}
+              onClick={() => remove(place)}
             />
           </li>
         ))}

@@ -17,6 +17,7 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   const state = useStore(published, (now) => now);
   const { targets, targetId, brand, isDeploying, isBuildingHere, builtVersion, outcome } = state;
   const isRefused = targetId === null || busy;
+  const isBuilding = isDeploying || isBuildingHere;
   const problem = whyNotInstallable(state);
   const isMade = outcome?.ok && builtVersion === version + inBrand(brand);
   if (problem !== null) {
@@ -37,12 +38,7 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
           Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
         </p>
       )}
-      {isDeploying || isBuildingHere ? (
-        <p className="published__progress" role="status">
-          <Spinner size="small" announce={false} />
-          Building {builtVersion} {isDeploying ? 'in the cloud' : 'on this machine'}… this can take a few minutes.
-        </p>
-      ) : (
+      {!isBuilding && (
         <div className="published__row">
           <TargetChoice />
           <Button variant="secondary" size="small" disabled={isRefused} onClick={() => deploy(version)}>
@@ -59,7 +55,16 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
           </Button>
         </div>
       )}
-      {outcome && <BuildOutcome outcome={outcome} />}
+      <div className="release-stage__news" role="status">
+        {isBuilding && (
+          <p className="published__progress">
+            <Spinner size="small" announce={false} />
+            Building {builtVersion} {isDeploying ? 'in the cloud' : 'on this machine'}… this can take a few minutes.
+          </p>
+        )}
+        {outcome?.ok && <BuildOutcome outcome={outcome} />}
+      </div>
+      {outcome && !outcome.ok && <BuildOutcome outcome={outcome} />}
     </div>
   );
 }

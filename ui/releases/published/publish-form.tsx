@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useId, useRef } from 'react';
+import { useEffect, useId, useRef } from 'react';
 import { branchesNow } from '../../branches/branches.ts';
 import { backgroundSync } from '../../cloud/background-sync.ts';
 import { reasonsOf } from '../../cloud/reasons.ts';
@@ -23,12 +23,13 @@ export function PublishForm() {
     // A field that can't be used yet takes no focus.
     if (!isWaiting) numberField.current?.focus();
   }, [isWaiting]);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    void publish();
-  };
   return (
-    <form className="published__form" onSubmit={submit} onKeyDown={onEscape(() => isPublishing || closePublishForm())}>
+    <form
+      className="published__form"
+      // By Enter in a field: a version is for good, and takes a press on its own button.
+      onSubmit={(event) => event.preventDefault()}
+      onKeyDown={onEscape(() => isPublishing || closePublishForm())}
+    >
       {problem !== null ? (
         <Alert variant="warning" heading="Product teams won’t be able to install this version">
           {problem}
@@ -52,9 +53,7 @@ export function PublishForm() {
           className="published__number"
           placeholder={isSuggesting ? 'Suggesting…' : '1.0.0'}
           value={version}
-          disabled={isSuggesting}
-          // Disabled, it would lose the focus of whoever has just pressed Enter in it.
-          readOnly={isPublishing}
+          disabled={isWaiting}
           invalid={refusal !== null}
           aria-describedby={refusal === null ? undefined : refusalId}
           onChange={(event) => published.set({ version: event.currentTarget.value, refusal: null })}
@@ -75,8 +74,7 @@ export function PublishForm() {
           rows={5}
           placeholder={isSuggesting ? 'Drafting what changed…' : 'What changed in this version'}
           value={changelog}
-          disabled={isSuggesting}
-          readOnly={isPublishing}
+          disabled={isWaiting}
           onChange={(event) => published.set({ changelog: event.currentTarget.value })}
         />
       </div>
@@ -104,7 +102,7 @@ export function PublishForm() {
         <Button variant="secondary" size="small" disabled={isPublishing} onClick={closePublishForm}>
           Cancel
         </Button>
-        <Button type="submit" size="small" loading={isPublishing} disabled={isWaiting || !version.trim()}>
+        <Button size="small" loading={isPublishing} disabled={isWaiting || !version.trim()} onClick={publish}>
           {isPublishing ? 'Publishing…' : `Publish ${version.trim() || 'version'}`}
         </Button>
       </div>

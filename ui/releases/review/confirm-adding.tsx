@@ -1,7 +1,8 @@
+import { useEffect, useId, useRef } from 'react';
 import type { ChangeRequest, ChangeRequestDiff, TextDifference } from '../../../common/sync/change-requests.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { branches } from '../../branches/branches.ts';
-import { Button, bringIntoView, Spinner } from '../../kit/kit.ts';
+import { Button, bringIntoView, focusPart, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { branchReference, unitLabel } from '../stage/branch-names.ts';
@@ -19,13 +20,17 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
   const all = useStore(branches, (now) => now.all);
   const clashing = diff?.texts.filter(({ clashes }) => clashes.length > 0) ?? [];
   const sideFor = ({ seen }: TextDifference) => choices.find((choice) => choice.seen === seen)?.side;
+  const question = useRef<HTMLElement>(null);
+  const textId = useId();
+  useEffect(() => void focusPart(question.current), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once all of it is there, it needs more room
+  useEffect(() => bringIntoView(question.current), [diff]);
   return (
     <section
-      // Once all of it is there, it needs more room.
-      key={String(diff !== null)}
+      ref={question}
       className="review-stage__confirmation"
       aria-label={`Add “${request.title}”`}
-      ref={bringIntoView}
+      aria-describedby={textId}
     >
       {diff ? (
         <Changes {...diff} />
@@ -47,11 +52,13 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
           onChoose={(side) => chooseText({ seen: difference.seen, side })}
         />
       ))}
-      {request.status !== 'approved' && <p className="review-stage__warning">No one has approved this yet.</p>}
-      <p className="review-stage__text">
-        This changes the shared copy for everyone. You'll be moved onto it, and “{request.source}” closes. Every version
-        is kept.
-      </p>
+      <div id={textId} className="review-stage__question">
+        {request.status !== 'approved' && <p className="review-stage__warning">No one has approved this yet.</p>}
+        <p className="review-stage__text">
+          This changes the shared copy for everyone. You'll be moved onto it, and “{request.source}” closes. Every
+          version is kept.
+        </p>
+      </div>
       <div className="review-stage__actions">
         <Button size="small" disabled={disabled || !clashing.every(sideFor)} onClick={() => addForEveryone(request)}>
           Add for everyone

@@ -18,7 +18,7 @@ export interface ReleaseStageProps {
 export function ReleaseStage({ step, title, aside, status, last = false, children }: ReleaseStageProps) {
   const titleId = useId();
   return (
-    <section className="release-stage" aria-labelledby={titleId} tabIndex={-1} data-last={last || undefined}>
+    <section className="release-stage" aria-labelledby={titleId} data-last={last || undefined}>
       <span className="release-stage__marker" aria-hidden="true">
         {step}
       </span>

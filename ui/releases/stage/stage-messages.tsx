@@ -7,17 +7,19 @@ export function StageMessages({ stage }: { stage: StageName }) {
   const { progress, success, error } = useStore(branchWork, (now) => now[stage]);
   return (
     <>
-      {progress !== null && (
-        <p className="release-stage__progress" role="status" ref={bringIntoView}>
-          <Spinner size="small" announce={false} />
-          {progress}
-        </p>
-      )}
-      {success !== null && (
-        <Alert variant="success" ref={bringIntoView}>
-          {success}
-        </Alert>
-      )}
+      <div className="release-stage__news" role="status">
+        {progress !== null && (
+          <p className="release-stage__progress" ref={bringIntoView}>
+            <Spinner size="small" announce={false} />
+            {progress}
+          </p>
+        )}
+        {success !== null && (
+          <Alert variant="success" ref={bringIntoView}>
+            {success}
+          </Alert>
+        )}
+      </div>
       {error !== null && (
         <Alert variant="error" ref={bringIntoView} className="release-stage__error">
           {error}
