@@ -14,7 +14,8 @@ export const startTour = () => tour.set({ isOpen: true, startedOn: page.get().id
 
 /** Starts it for whoever hasn't seen it yet. */
 export function offerTour(): void {
-  if (!tour.get().isSeen) startTour();
+  const { isOpen, isSeen } = tour.get();
+  if (!isOpen && !isSeen) startTour();
 }
 
 /** Whoever has walked to its end is back where it began; who leaves it earlier has found something. */

@@ -98,9 +98,7 @@ function TourCard({ step, target, number, total, onNext, onBack, onClose }: Tour
         {step.body}
       </p>
       <footer className="product-tour__footer">
-        <span className="product-tour__progress">
-          Step {number} of {total}
-        </span>
+        <span className="product-tour__progress">{`Step ${number} of ${total}`}</span>
         {number > 1 && (
           <Button variant="secondary" size="small" onClick={onBack}>
             Back

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { useStore } from '../../store/store.ts';
 import { page, setPage } from '../../workspace/page.ts';
 import { closeTour, offerTour, tour } from '../../workspace/tour.ts';
@@ -22,25 +22,20 @@ export function Tour() {
 }
 
 /**
- * At once, but in a new project only with the first press after its look was there to be seen: the tour would cover the
+ * At once, but in a new project only when another page is opened after its look was there to be seen: the tour would cover the
  * moment in which it appears.
  */
 function useOffer(): void {
   const isLookComing = useIsLookComing();
-  const [isNew] = useState(isLookComing);
+  const shown = useStore(page, (now) => now.id);
+  const before = useRef(isLookComing ? shown : null);
   const offer = useEffectEvent(() => {
     if (!isLookComing) offerTour();
   });
   useEffect(() => {
-    if (!isNew) {
-      offerTour();
-      return;
-    }
-    // What is pressed does its work first.
-    const onPress = () => setTimeout(offer);
-    window.addEventListener('click', onPress);
-    return () => window.removeEventListener('click', onPress);
-  }, [isNew]);
+    if (before.current !== shown) offer();
+    before.current = shown;
+  }, [shown]);
 }
 
 function useIsLookComing(): boolean {
