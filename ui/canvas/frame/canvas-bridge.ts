@@ -258,7 +258,10 @@ function editNotes(state: Store<CanvasBridgeState>) {
   return {
     setActiveAnnotationId: (activeAnnotationId: string | null) => state.set({ activeAnnotationId }),
     updateAnnotation: (id: string, text: string) => change([id], { text }),
-    markAnnotationsSent: (ids: string[]) => change(ids, { sentAt: Date.now() }),
+    markAnnotationsSent(ids: string[]) {
+      change(ids, { sentAt: Date.now() });
+      state.set({ activeAnnotationId: null });
+    },
     /** The agent got nowhere with them: they can be sent again. */
     takeBackAnnotations: (ids: string[]) => change(ids, { sentAt: null }),
     removeAnnotation(id: string) {

@@ -53,15 +53,16 @@ export function pinnedNote(
 /** Rows are named by their story, or by the value of an arg that they show it with. */
 const nameInCell = (story: string, cell: string) => (cell.startsWith(story) ? cell : `${story} · ${cell}`);
 
-/** The markers of one story. They carry the numbers of the whole list, which the notes panel shows too. */
+/**
+ * The markers of one story, but for notes that are done, unless the panel is to show where one was. They carry the numbers of
+ * the whole list, which the notes panel shows too.
+ */
 export function pinsOf(notes: CanvasNote[], storyId: string | null, activeId: string | null): CanvasPin[] {
-  return notes
-    .map(({ id, selector, ...note }, place) => ({
-      storyId: note.storyId,
-      pin: { id, selector, number: place + 1, active: id === activeId },
-    }))
-    .filter((one) => one.storyId === storyId)
-    .map(({ pin }) => pin);
+  return notes.flatMap(({ id, selector, ...note }, place) => {
+    const active = id === activeId;
+    if (note.storyId !== storyId || (note.sentAt !== null && !active)) return [];
+    return { id, selector, number: place + 1, active };
+  });
 }
 
 /** The notes that can go to the agent together. One that is open beside its element is still being written. */

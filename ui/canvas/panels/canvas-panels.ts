@@ -4,7 +4,6 @@ import type { CanvasStoryEntry } from '../../../common/canvas/protocol.ts';
 import type { CANVAS_PANELS } from '../../studio/panels.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasTokenTools } from '../token-edits/token-tools.ts';
-import type { UndoOrder } from '../token-edits/undo-order.ts';
 import { CanvasA11y } from './accessibility/canvas-a11y.tsx';
 import { CanvasLayers } from './layers/canvas-layers.tsx';
 import { CanvasNotes } from './notes/canvas-notes.tsx';
@@ -19,7 +18,6 @@ export interface CanvasPanelProps {
   /** The stories of the component on the canvas. */
   componentStories: CanvasStoryEntry[];
   tokenTools: CanvasTokenTools;
-  undoOrder: UndoOrder;
   /** The note that is open beside its element, and so not listed. */
   quickFixId: string | null;
 }

@@ -19,10 +19,8 @@ import { A11Y_IDLE, type CanvasBridgeState } from '../frame/bridge-state.ts';
 import { createCanvasBridge } from '../frame/canvas-bridge.ts';
 import { pinnedNote } from '../frame/notes.ts';
 import { standInStory } from '../frame/stand-in-story.ts';
-import { createCanvasEdits } from '../token-edits/edits.ts';
 import { tokenIndex } from '../token-edits/token-index.ts';
 import { CanvasEditError, type CanvasTokenTools } from '../token-edits/token-tools.ts';
-import { createUndoOrder } from '../token-edits/undo-order.ts';
 import { type CanvasPanelId, type CanvasPanelProps, PANELS } from './canvas-panels.ts';
 
 const TOKEN_TOOLS: CanvasTokenTools = {
@@ -59,7 +57,6 @@ function show(id: CanvasPanelId, state: Partial<CanvasBridgeState>, props: Parti
     <div className="canvas-panel" style={{ width: 300 }}>
       <Content
         bridge={bridge}
-        undoOrder={createUndoOrder(bridge, createCanvasEdits())}
         componentStories={state.stories ?? []}
         tokenTools={TOKEN_TOOLS}
         quickFixId={null}

@@ -137,13 +137,7 @@ function StudioTools({ session, componentName, url, stories, board, ...props }: 
         />
       )}
       {url && (
-        <DockedPanels
-          bridge={bridge}
-          undoOrder={undoOrder}
-          componentStories={stories}
-          tokenTools={tokenTools}
-          quickFixId={quickFixId}
-        />
+        <DockedPanels bridge={bridge} componentStories={stories} tokenTools={tokenTools} quickFixId={quickFixId} />
       )}
     </>
   );

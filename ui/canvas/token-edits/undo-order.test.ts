@@ -33,8 +33,7 @@ async function changed(steps: string) {
     return `${args.size ?? '-'}${globals.theme ?? '-'}${/\d/.exec(sheet.content)}`;
   };
   const undone: string[] = [];
-  while (order.canUndo()) {
-    await order.undo();
+  while (await order.undo()) {
     await edits.settled();
     undone.push(now());
   }

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { failureText } from '../../../common/text/failure-text.ts';
-import { createStore, useStore } from '../../store/store.ts';
 import { showNotice } from '../../workspace/notice.ts';
 import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import type { CanvasEdits } from './edits.ts';
@@ -11,10 +10,10 @@ export type UndoOrder = ReturnType<typeof createUndoOrder>;
 /** One order for what is changed on the canvas: properties of the preview, and the stylesheets behind it. */
 export function createUndoOrder(bridge: CanvasBridge, edits: CanvasEdits) {
   /** What is older was changed while another component was there. */
-  const shown = createStore({ component: '', since: 0 });
+  let shown = { component: '', since: 0 };
 
   const newest = (): { at: number; undo: () => void } | undefined => {
-    const { component, since } = shown.get();
+    const { component, since } = shown;
     const step = bridge.state.get().undoSteps.at(-1);
     const edit = edits.state.get().edits.find(({ undone, isLeft }) => !undone && !isLeft);
     const undoEdit = (id: string) =>
@@ -28,25 +27,19 @@ export function createUndoOrder(bridge: CanvasBridge, edits: CanvasEdits) {
   };
 
   return {
-    stores: [bridge.state, edits.state, shown] as const,
-    canUndo: () => newest() !== undefined,
-    async undo(): Promise<void> {
+    /** Answers whether there was anything to take back. */
+    async undo(): Promise<boolean> {
       // A change that is being written is the newest one.
       await edits.settled();
-      newest()?.undo();
+      const change = newest();
+      change?.undo();
+      return change !== undefined;
     },
     /** The component is on the canvas now, or still. */
     show(component: string) {
-      if (component !== shown.get().component) shown.set({ component, since: Date.now() });
+      if (component !== shown.component) shown = { component, since: Date.now() };
     },
   };
-}
-
-export function useCanUndo({ stores: [properties, edits, shown], canUndo }: UndoOrder): boolean {
-  useStore(properties, (now) => now.undoSteps);
-  useStore(edits, (now) => now.edits);
-  useStore(shown, (now) => now.since);
-  return canUndo();
 }
 
 /** Follows which component is open, and has the canvas itself ask for what its undo keys mean. */

@@ -10,7 +10,6 @@ import { selectedStory } from '../../frame/bridge-state.ts';
 import type { CanvasBridge } from '../../frame/canvas-bridge.ts';
 import type { Args } from '../../frame/undo-steps.ts';
 import { makeAdjustablePrompt } from '../../requests/story-requests.ts';
-import { type UndoOrder, useCanUndo } from '../../token-edits/undo-order.ts';
 import { ArgControl } from './arg-control.tsx';
 import { ArgRevertButton } from './revert-button.tsx';
 import { SlotControl } from './slot-control.tsx';
@@ -18,7 +17,6 @@ import { SlotControl } from './slot-control.tsx';
 interface CanvasControlsProps {
   bridge: CanvasBridge;
   componentStories: CanvasStoryEntry[];
-  undoOrder: UndoOrder;
 }
 
 /** The args of the story on the canvas. What is changed here shows there and nowhere else. */
@@ -29,7 +27,7 @@ export function CanvasControls(props: CanvasControlsProps) {
   return <ArgList key={story.id} {...props} story={story} />;
 }
 
-function ArgList({ bridge, undoOrder, story }: CanvasControlsProps & { story: CanvasStoryEntry }) {
+function ArgList({ bridge, story }: Pick<CanvasControlsProps, 'bridge'> & { story: CanvasStoryEntry }) {
   const changed = useStore(bridge.state, (now) => now.args);
   const components = useStore(bridge.state, (now) => now.components);
   const names = argNames(story);
@@ -57,7 +55,7 @@ function ArgList({ bridge, undoOrder, story }: CanvasControlsProps & { story: Ca
           {`Not editable here (they hold functions or other markup): ${story.unsupportedArgs.join(', ')}.`}
         </p>
       )}
-      <Changes bridge={bridge} undoOrder={undoOrder} count={Object.keys(changed).length} />
+      <Changes bridge={bridge} count={Object.keys(changed).length} />
     </div>
   );
 }
@@ -94,8 +92,9 @@ function argNames({ args, argTypes, slots, unsupportedArgs }: CanvasStoryEntry):
   return [...names].filter((name) => !unsupportedArgs.includes(name));
 }
 
-function Changes({ bridge, undoOrder, count }: Pick<CanvasControlsProps, 'bridge' | 'undoOrder'> & { count: number }) {
-  const hasUndo = useCanUndo(undoOrder);
+/** Its “Undo” leaves alone what was changed in files meanwhile, which the keys take back, too. */
+function Changes({ bridge, count }: Pick<CanvasControlsProps, 'bridge'> & { count: number }) {
+  const hasUndo = useStore(bridge.state, (now) => now.undoSteps.length > 0);
   return (
     <div className="canvas-panel__foot">
       <p
@@ -112,8 +111,8 @@ function Changes({ bridge, undoOrder, count }: Pick<CanvasControlsProps, 'bridge
             variant="secondary"
             size="small"
             disabled={!hasUndo}
-            title="Undo the last change (⌘Z / Ctrl+Z)"
-            onClick={undoOrder.undo}
+            title="Undo the last change made here"
+            onClick={bridge.undo}
           >
             Undo
           </Button>
