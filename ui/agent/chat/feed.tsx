@@ -54,13 +54,13 @@ function Note({ text }: { text: string }) {
   const open = PLACES[place];
   if (!open) return text;
   return (
-    <>
+    <span>
       {before}
       <button type="button" className="agent-chat__place" onClick={open}>
         {place}
       </button>
       .
-    </>
+    </span>
   );
 }
 

@@ -54,6 +54,7 @@ export function SectionWithAi({ aiEdit, children, ...rest }: SectionWithAiProps)
         aiEdit && (
           <EditWithAiButton
             ref={button}
+            scope={aiEdit.scope}
             onClick={aiEdit.onToggleEdit}
             active={aiEdit.isEditing}
             disabled={aiEdit.disabled}
@@ -76,13 +77,15 @@ export function SectionWithAi({ aiEdit, children, ...rest }: SectionWithAiProps)
 }
 
 export interface EditWithAiButtonProps {
+  /** The section's title. */
+  scope: string;
   onClick: () => void;
   disabled?: boolean;
   active?: boolean;
   ref?: RefObject<HTMLButtonElement | null>;
 }
 
-export function EditWithAiButton({ onClick, disabled, active = false, ref }: EditWithAiButtonProps) {
+export function EditWithAiButton({ scope, onClick, disabled, active = false, ref }: EditWithAiButtonProps) {
   return (
     <Button
       ref={ref}
@@ -91,6 +94,7 @@ export function EditWithAiButton({ onClick, disabled, active = false, ref }: Edi
       inverted
       className={`spec-section__ai ${active ? 'spec-section__ai--active' : ''}`.trim()}
       title="Edit with AI"
+      aria-label={`Edit with AI: ${scope}`}
       aria-expanded={active}
       disabled={disabled}
       leadingIcon={<Icon icon={Sparkles} />}

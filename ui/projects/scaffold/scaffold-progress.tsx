@@ -28,6 +28,7 @@ export function ScaffoldProgress({ job, directory, onBack }: ScaffoldProgressPro
         </Heading>
         <span className={`scaffold__status scaffold__status--${status}`} role="status">
           {status}
+          <span className="visually-hidden">{stages.find(({ state }) => state === 'running')?.title}</span>
         </span>
         <p className="scaffold__directory">{directory}</p>
       </header>

@@ -32,7 +32,7 @@ export function NewProjectWizard({ onBack, onCreate }: NewProjectWizardProps) {
             Corvalen
           </span>
           <span className="onboarding__position" aria-live="polite">
-            Step {position} of {steps.length}
+            {`Step ${position} of ${steps.length}`}
           </span>
           <ProgressBar size="small" label="Steps" completed={position} total={steps.length} />
         </header>
