@@ -2,8 +2,10 @@ import { chmod, utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { Project } from '../../../e2e/harness/project.ts';
 import { commitAll, freshRepository, openProject, signCommits } from '../../../e2e/harness/repository.ts';
+import { git } from '../git-command.ts';
 import { diff, log } from '../history.ts';
 import { status } from '../status.ts';
+import { withSettings } from './project-commands.ts';
 
 test('a look at a repository runs nothing that its settings name', async () => {
   const here = await freshRepository();
@@ -36,4 +38,17 @@ test('a folder that only looks like a repository has no say', async () => {
   await here.run('init', '--quiet', '--bare', 'assets');
   const assets = openProject(new Project(here.project.at('assets')));
   expect(await status(assets.repository)).toMatchObject({ available: true, initialized: false });
+});
+
+test('settings for one command reach git whole', async () => {
+  const { repository } = await freshRepository();
+  const odd = `it's "! \\ = $HOME`;
+  const settings: [string, string][] = [
+    ['filter.a b.clean', odd],
+    ['filter.a=b.clean', 'none'],
+  ];
+  const env = withSettings(withSettings(repository.env, settings), [['core.pager', 'cat']]);
+  const read = (name: string) => git({ ...repository, env }, ['config', '--get', name]);
+  const names = ['filter.a b.clean', 'filter.a=b.clean', 'core.pager'];
+  expect(await Promise.all(names.map(read))).toEqual([odd, 'none', 'cat']);
 });

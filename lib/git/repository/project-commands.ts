@@ -40,14 +40,17 @@ export function onlyLooking(repository: Place): Promise<NodeJS.ProcessEnv> {
   return known;
 }
 
-/** Adds settings that hold for one command, and go before all others. */
+/**
+ * Adds settings that hold for one command, and go before all others: as `git -c` hands them to the programs that it starts.
+ * Before 2.31, git ignores the variables that are meant for it.
+ */
 export function withSettings(env: NodeJS.ProcessEnv, settings: [name: string, value: string][]): NodeJS.ProcessEnv {
-  const count = Number(env.GIT_CONFIG_COUNT ?? 0);
-  const added = settings.flatMap(([name, value], index) => [
-    [`GIT_CONFIG_KEY_${count + index}`, name],
-    [`GIT_CONFIG_VALUE_${count + index}`, value],
-  ]);
-  return { ...env, ...Object.fromEntries(added), GIT_CONFIG_COUNT: String(count + settings.length) };
+  const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
+  // An old git doesn't read a name with "=" in two parts. It fails then, where else it would take half of it for another.
+  const added = settings.map(([name, value]) =>
+    name.includes('=') ? `${quote(name)}=${quote(value)}` : quote(`${name}=${value}`),
+  );
+  return { ...env, GIT_CONFIG_PARAMETERS: [env.GIT_CONFIG_PARAMETERS, ...added].filter(Boolean).join(' ') };
 }
 
 async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
