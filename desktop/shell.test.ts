@@ -22,11 +22,21 @@ const options: ShellOptions = {
   folders: { home, userData: join(root, 'data'), logs: root, resources: root },
 };
 
+const STORY =
+  '<a id="own" href="/other">own</a><a id="top" target="_top" href="http://taken.test/">top</a><p id="bridge"></p>' +
+  '<script>bridge.textContent = typeof loomDesk</script>';
+const WORKER = `
+  onactivate = () => clients.claim();
+  onfetch = (event) => {
+    if (event.request.url.endsWith('/asked')) event.respondWith(new Response('by the worker'));
+  };`;
+
 let shell: DesktopShell;
 let window: ShellWindow;
 let page: Page;
 /** Stands for the project's Storybook: another origin in a frame of the page. */
 let storybook: Server;
+let served = 0;
 const chosen = vi.fn();
 const answers: Record<string, (...argumentList: never[]) => unknown> = {};
 
@@ -39,12 +49,12 @@ beforeAll(async () => {
   writeFileSync(opener, `#!/bin/sh\necho "$1" >> '${openedFile}'\n`, { mode: 0o755 });
   process.env.CORVALEN_OPEN_COMMAND = opener;
 
-  storybook = createServer((_, response) => {
-    response.setHeader('Content-Type', 'text/html');
-    response.end(
-      '<a id="own" href="/other">own</a><a id="top" target="_top" href="http://taken.test/">top</a><p id="bridge"></p>' +
-        '<script>bridge.textContent = typeof loomDesk</script>',
-    );
+  storybook = createServer(({ url = '' }, response) => {
+    const isWorker = url === '/worker.js';
+    const isData = ['/kept', '/asked'].includes(url);
+    response.setHeader('Content-Type', isWorker ? 'text/javascript' : 'text/html');
+    if (url === '/kept') response.setHeader('Cache-Control', 'max-age=10000');
+    response.end(isWorker ? WORKER : isData ? `by the server ${++served}` : STORY);
   });
   await new Promise<void>((resolve) => storybook.listen(0, '127.0.0.1', resolve));
   const frame = `http://localhost:${(storybook.address() as AddressInfo).port}/`;
@@ -419,6 +429,33 @@ describe('dialogs', () => {
     await page.reload();
     expect(await picked).toBeNull();
   });
+});
+
+test('what a page has left at its address is gone before another one is shown there', async () => {
+  const frame = async () => {
+    const found = page.frame('storybook');
+    if (!found) throw new Error('There is no frame.');
+    await found.waitForLoadState();
+    return found;
+  };
+  const read = async (path: string) => (await frame()).evaluate((path) => fetch(path).then((one) => one.text()), path);
+  await (await frame()).evaluate(async () => {
+    localStorage.setItem('left', 'here');
+    await (await caches.open('left')).put('/asked', new Response('from a cache'));
+    await navigator.serviceWorker.register('/worker.js');
+    await new Promise<void>((resolve) => {
+      if (navigator.serviceWorker.controller) resolve();
+      navigator.serviceWorker.addEventListener('controllerchange', () => resolve());
+    });
+  });
+  const kept = await read('/kept');
+  expect([await read('/asked'), await read('/kept')]).toEqual(['by the worker', kept]);
+  await window.forgetPagesAt(`http://localhost:${(storybook.address() as AddressInfo).port}/?path=/docs`);
+  await page.reload();
+  expect(await read('/asked')).toContain('by the server');
+  expect(await read('/kept')).not.toBe(kept);
+  const left = await (await frame()).evaluate(async () => [localStorage.length, await caches.keys()]);
+  expect(left).toEqual([0, []]);
 });
 
 test('a program that is no browser is named, and nothing else is tried', async () => {

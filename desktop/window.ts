@@ -244,6 +244,15 @@ export class DesktopWindow implements ShellWindow {
     if (!this.isClosed) this.channel?.send(stream, payload);
   }
 
+  async forgetPagesAt(address: string): Promise<void> {
+    const { origin } = new URL(address);
+    await this.whileOpen(async () => {
+      await this.session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+      // Kept for long, a page of the one before would be shown itself.
+      await this.session.send('Network.clearBrowserCache');
+    });
+  }
+
   capture(area: Rectangle): Promise<Uint8Array> {
     return pictureOf(this.session, area);
   }

@@ -24,6 +24,8 @@ export const canvas = family({
   /** Serves the active platform's library; answers once it is ready or has failed. */
   startCanvas: operation<CanvasServerState>(outside.post('/api/canvas-start', 'readable', failure)),
   stopCanvas: operation<CanvasServerState>(outside.post('/api/canvas-stop', 'readable', failure)),
+  /** Before a page of the open project is shown at an address: nothing stays there of other projects' pages. */
+  forgetOtherPages: operation<void>(outside.answers(undefined)).taking(text),
   /** A part of the window's page, in its CSS pixels, as a PNG in a data address. Null when there is no picture. */
   captureCanvas: operation<string | null>(outside.bridgeOnly).taking(anything<Rectangle>()),
   /** Points one declaration of a project's stylesheet at another token, or leaves the file as it is. */

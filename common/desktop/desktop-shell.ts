@@ -90,6 +90,8 @@ export interface ShellWindow {
    * for a page that is still loading wait for it.
    */
   send<Name extends StreamName>(stream: Name, payload: Streams[Name]): void;
+  /** Removes what pages at an address have left in the browser: service workers, caches, all that they have stored. */
+  forgetPagesAt(address: string): Promise<void>;
   /** A rectangle of the page as a PNG, in the page's own CSS pixels, whatever its zoom. */
   capture(area: Rectangle): Promise<Uint8Array>;
   /** The page's main frame first; none of the shell's own. */

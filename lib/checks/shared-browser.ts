@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { closeAtQuit } from '../process/quitting.ts';
+import { readSettings } from '../settings/settings-store.ts';
 import { launchChromium } from './browser-choice.ts';
 import type { StoryPage } from './story-page.ts';
 
@@ -14,6 +15,8 @@ export interface SharedBrowser {
 }
 
 let opened: Promise<OpenedBrowser> | null = null;
+/** The project whose stories it shows. */
+let shown: unknown;
 let users = 0;
 let idle: NodeJS.Timeout | undefined;
 
@@ -28,6 +31,12 @@ export async function withBrowser<Result>(
   users += 1;
   clearTimeout(idle);
   try {
+    const project = (await readSettings()).projectRoot;
+    // What a story leaves in a browser, as a service worker, is none of the next project's business.
+    if (project !== shown) {
+      shown = project;
+      await close();
+    }
     opened ??= open(standIn);
     return await work(await opened);
   } finally {

@@ -8,6 +8,7 @@ import { getBridge } from './shell.ts';
 export const getCanvasState = client(canvas.getCanvasState);
 export const startCanvas = client(canvas.startCanvas);
 export const stopCanvas = client(canvas.stopCanvas);
+export const forgetOtherPages = client(canvas.forgetOtherPages);
 export const captureCanvas = client(canvas.captureCanvas);
 export const swapTokenInStylesheet = client(canvas.swapTokenInStylesheet, (file: string, swap: TokenSwap) => ({
   file,

@@ -8,7 +8,7 @@ import { useAttempt } from '../store/attempt.ts';
 import { useStore } from '../store/store.ts';
 import { showNotice } from '../workspace/notice.ts';
 import { knownStorybookUrl, loadPlatforms, platforms } from '../workspace/platforms.ts';
-import { PREVIEW_SANDBOX } from './preview-sandbox.ts';
+import { ProjectFrame } from './project-frame.tsx';
 import { NothingYet } from './stage/nothing-yet.tsx';
 import { Waiting } from './states/waiting.tsx';
 import { PreviewHeader } from './storybook/preview-header.tsx';
@@ -126,11 +126,10 @@ function StorybookPane({
       ) : (
         <div className="live-preview__stage">
           {/* Each look at the index takes it away and brings a new one. Two in a row, and the second may stay white. */}
-          <iframe
+          <ProjectFrame
             className="live-preview__frame"
             title="Component Preview"
             src={`${page}&nav=false&panel=false`}
-            sandbox={PREVIEW_SANDBOX}
           />
           {lacksIndex && <StorybookAway storybook={storybook} onRetry={restore} />}
         </div>

@@ -10,7 +10,7 @@ import type { CanvasBridge } from '../frame/canvas-bridge.ts';
 import { canvasIssues } from '../issues/canvas-issues.ts';
 import { CanvasIssueBar } from '../issues/issue-bar.tsx';
 import { DockedPanels } from '../panels/docked-panels.tsx';
-import { PREVIEW_SANDBOX } from '../preview-sandbox.ts';
+import { ProjectFrame } from '../project-frame.tsx';
 import { QuickFixLayer } from '../quick-fix/quick-fix-layer.tsx';
 import { useUndoOrder } from '../token-edits/undo-order.ts';
 import { useTokenTools } from '../token-edits/use-token-tools.ts';
@@ -99,7 +99,7 @@ interface CanvasFrameProps extends IframeHTMLAttributes<HTMLIFrameElement> {
 function CanvasFrame({ url, componentName, query, ...props }: CanvasFrameProps) {
   // The page lists the stories of this component first. Those opened later are selected in the same page.
   const [address] = useState(`${url}${query && `/?${query}`}#${encodeURIComponent(componentName)}`);
-  return <iframe {...props} title="Component canvas" src={address} sandbox={PREVIEW_SANDBOX} />;
+  return <ProjectFrame {...props} title="Component canvas" src={address} />;
 }
 
 interface StudioToolsProps extends CanvasStageProps {

@@ -1,7 +1,7 @@
 import { MonitorPlay } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { getStorybookStatus } from '../../bridge/storybook.ts';
-import { PREVIEW_SANDBOX } from '../../canvas/preview-sandbox.ts';
+import { ProjectFrame } from '../../canvas/project-frame.tsx';
 import { Badge, EmptyState, Spinner } from '../../kit/kit.ts';
 import { SidePanel } from './side-panel.tsx';
 import { useStorybook } from './use-storybook.ts';
@@ -79,12 +79,11 @@ function Preview({ onShown, ...subject }: PreviewSubject & Pick<PreviewPanelProp
     };
   }, [isShown, storybookBaseUrl, mode, version]);
   return (
-    <iframe
+    <ProjectFrame
       key={shown.version}
       className="token-side-panel__frame"
       title="Storybook preview"
       src={previewAddress(shown)}
-      sandbox={PREVIEW_SANDBOX}
       onLoad={onShown}
     />
   );
