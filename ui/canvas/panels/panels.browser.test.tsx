@@ -287,7 +287,7 @@ const inspect = (declarations: CanvasInspectedDeclaration[], selector = '#a'): C
 });
 
 test('a part of a value takes a token by key, and the element is read again unless another one is', async () => {
-  const color = { line: { $type: 'color', $value: '#ddd' }, text: { $type: 'color', $value: '#111' } };
+  const color = { line: { $type: 'color', $value: '#ddd' }, text: { $type: 'color', $value: '#CCCCCC' } };
   const tokens = tokenIndex(tokenLayersOf({ layers: { base: {}, semantic: { color } } }));
   const swap = vi.fn(async () => {});
   const border = declaration({ property: 'border', rawValue: '1px solid #ccc' });
@@ -298,6 +298,11 @@ test('a part of a value takes a token by key, and the element is read again unle
   await userEvent.click(row);
   await userEvent.click(button('#ccc colour'));
   await expect.element(page.getByText(/^Replace #ccc in 1px solid #ccc with a token/)).toBeVisible();
+  const shown = page
+    .getByRole('option')
+    .elements()
+    .map(({ textContent }) => textContent);
+  expect(shown).toEqual(['color.textSame colour#CCCCCC', 'color.line#ddd']);
   expect(await accessibilityFaults(host)).toEqual([]);
   await userEvent.keyboard('LINE{ArrowDown}{Enter}');
   expect(swap.mock.calls).toEqual([[border, '--color-line', { kind: 'color', nth: 0, text: '#ccc' }]]);

@@ -81,6 +81,11 @@ test('of lengths those of the use come first and those of text last, each by wha
     icon: { size: px('4px') },
     card: { padding: px('12px') },
   };
+  const widths = { text: { width: { icon: px('1px') } }, border: { width: { thick: px('3px') } } };
+  expect(offered({ base: {}, semantic: widths }, 'border', 'dimension')).toEqual([
+    'border.width.thick',
+    'text.width.icon',
+  ]);
   expect(offered({ base: {}, semantic }, 'padding', '--space-small')).toEqual([
     'space.base',
     'card.padding',

@@ -56,9 +56,14 @@ export function tokenPathFitsPart(property: string, { kind }: Pick<LiteralPart, 
 /** In the names of sizes that are there for text. */
 const ABOUT_TEXT = /font|typ[eo]|line-?height|leading|letter|tracking/i;
 
+/** Other things have widths, too, such as a column of text. */
+const LINE_WIDTH = /^(?:border|outline)(?!.*radius)/;
+const ABOUT_LINES = /border|outline|stroke|divider|hairline/i;
+
 /** What the path names for the property stands before others of its kind. Lengths of text are for text. */
 function rankOf(property: string, kind: LiteralPart['kind'], path: string): number {
   if (kind === 'dimension' && ABOUT_TEXT.test(property) !== ABOUT_TEXT.test(path)) return 2;
+  if (kind === 'dimension' && LINE_WIDTH.test(property) && !ABOUT_LINES.test(path)) return 1;
   return tokenPathFitsPart(property, { kind }, path) ? 0 : 1;
 }
 

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { shownPath } from '../../../../common/tokens/token-tree.ts';
-import { Button, TextInput, useFocusReturn } from '../../../kit/kit.ts';
+import { Badge, Button, TextInput, useFocusReturn } from '../../../kit/kit.ts';
 import { Busy } from '../busy.tsx';
 import { Swatch } from './swatch.tsx';
 
@@ -10,6 +10,8 @@ export interface TokenPickerItem {
   value: string;
   /** What the value comes to where it refers to other tokens. */
   resolved: string;
+  /** It is the very color that it would replace. */
+  isSame?: boolean;
 }
 
 interface TokenPickerProps {
@@ -75,7 +77,7 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
       {saving && <Busy label="Saving and rebuilding…" />}
       {items.length > 0 && (
         <div className="canvas-token-picker__list" role="listbox" aria-label="Tokens">
-          {listed.map(({ id, path, value, resolved }, place) => (
+          {listed.map(({ id, path, value, resolved, isSame }, place) => (
             <button
               key={id}
               type="button"
@@ -90,6 +92,11 @@ export function TokenPicker({ intro, items, saving, opener, onCancel, onPick }: 
             >
               <Swatch value={resolved} />
               <code>{shownPath(path)}</code>
+              {isSame && (
+                <Badge size="xx-small" variant="success">
+                  Same colour
+                </Badge>
+              )}
               {/* Who replaces 16px looks for 16px, whatever stands behind the token. */}
               <span className="canvas-token-value">{resolved}</span>
             </button>

@@ -7,6 +7,7 @@ import { Badge, Button, Icon } from '../../../kit/kit.ts';
 import { suggestTokensForDeclaration } from '../../token-edits/suggestions.ts';
 import { type CanvasTokenIndex, type CanvasTokenTools, placeOf } from '../../token-edits/token-tools.ts';
 import { EditFailureNote } from './edit-failure.tsx';
+import { sameColorAs } from './same-color.ts';
 import { Swatch } from './swatch.tsx';
 import { TokenPicker } from './token-picker.tsx';
 import { useEdit } from './use-edit.ts';
@@ -178,7 +179,9 @@ interface TokenChoiceProps extends Omit<PickerProps, 'items'> {
 function TokenChoice({ declaration, tools, part, ...picker }: TokenChoiceProps) {
   const items = useMemo(() => {
     const found = suggestTokensForDeclaration(declaration, tools.tokens, tools, tools.componentName, part);
-    return found.map(({ varName, ...token }) => ({ id: varName, ...token }));
+    const isSame = part?.kind === 'color' ? sameColorAs(part.text) : () => false;
+    const all = found.map(({ varName, ...token }) => ({ id: varName, isSame: isSame(token.resolved), ...token }));
+    return all.sort((one, other) => Number(other.isSame) - Number(one.isSame));
   }, [declaration, tools, part]);
   return <TokenPicker {...picker} items={items} />;
 }
