@@ -114,6 +114,20 @@ test('what a build warns of stays in sight', async () => {
   await expect.element(page.getByRole('alert')).toHaveTextContent('Two tokens share --entity-tag.');
 });
 
+test('fonts that nothing loads are told of, with the way to where their files may lie', async () => {
+  const layout = { layers: [{ id: 'primitive', label: 'primitive' }], notes: [], fontFolder: 'tokens/harbour/fonts' };
+  const files = { layers: DOCUMENTS, layout, fonts: { imports: [], faces: [] } };
+  const more = { readTokenFiles: () => files, rebuildTokens: () => ({ ok: true, unloadedFonts: ['Exo 2', 'Lora'] }) };
+  serve(DOCUMENTS, {}, more);
+  const host = await open();
+  await page.getByRole('button', { name: 'Build', exact: true }).click();
+  const notice = page.getByRole('alert');
+  await expect.element(notice).toMatchTextContent('Nothing loads “Exo 2” and “Lora”: whoever hasn’t installed them');
+  expect(await accessibilityFaults(host)).toEqual([]);
+  await notice.getByRole('button', { name: 'Fonts' }).click();
+  await expect.element(page.getByRole('dialog')).toMatchTextContent('That file lies in tokens/harbour/fonts.');
+});
+
 test('a press on “Build” out of an open field commits its value and builds', async () => {
   const rebuildTokens = vi.fn(() => ({ ok: true }));
   const written = serve(DOCUMENTS, {}, { rebuildTokens });
@@ -240,7 +254,17 @@ test('a value that is half typed outlives the window', async () => {
 test('values of several parts keep their form, whichever part is edited', async () => {
   const shadow = { offsetX: '0px', offsetY: { value: 1, unit: 'px' }, color: '#00000080' };
   const scrim = { colorSpace: 'srgb', components: [0, 0, 0], alpha: 0.5, hex: '#000000' };
-  const written = serve({ primitive: { color: { scrim: token(scrim) }, shadow: { card: token([shadow, shadow]) } } });
+  const fade = [
+    { color: '#f00', position: 0 },
+    { color: '#00f', position: 0.5 },
+  ];
+  const written = serve({
+    primitive: {
+      color: { scrim: token(scrim) },
+      fade: { sky: token(fade) },
+      shadow: { card: token([shadow, shadow]) },
+    },
+  });
   await open();
   await value('color.scrim').click();
   await page.getByLabelText('Color of color.scrim').fill('#ff0000');
@@ -251,6 +275,10 @@ test('values of several parts keep their form, whichever part is edited', async 
   await value('offsetY').last().click();
   await userEvent.keyboard('4{Enter}{Escape}');
   await expect.element(value('shadow.card')).toHaveFocus();
+  await page.getByRole('link', { name: /^fade/ }).click();
+  await value('fade.sky').click();
+  await value('position').last().click();
+  await userEvent.keyboard('0.4{Enter}{Escape}');
   await page.getByRole('button', { name: 'Save' }).click();
   await expect.element(unsaved).not.toBeInTheDocument();
   const red = { colorSpace: 'srgb', components: [1, 0, 0], alpha: 0.502, hex: '#ff0000' };
@@ -258,6 +286,7 @@ test('values of several parts keep their form, whichever part is edited', async 
   expect(written).toEqual([
     { layer: 'primitive', path: 'color.scrim', value: token(red) },
     { layer: 'primitive', path: 'shadow.card', value: token(card) },
+    { layer: 'primitive', path: 'fade.sky', value: token([fade[0], { color: '#00f', position: 0.4 }]) },
   ]);
 });
 
@@ -284,6 +313,30 @@ test('a token that is named by its path is referred to, with braces or without',
     await value('surface.page').click();
     await userEvent.keyboard(`{Control>}a{/Control}${typed}{Enter}`);
     await expect.element(value('surface.page')).toHaveTextContent(`{${typed.replace('{{', '')}}`);
+  }
+});
+
+test('letters that are no value mean the only token that they find, if it is known what the value has to be', async () => {
+  const color = {
+    neutral: { 900: token('#171717') },
+    red: { 500: token('#e11') },
+    blue: { 1: token('#00f'), 2: token('#11f') },
+  };
+  const semantic = { $type: 'color', page: token('#fff') };
+  serve({ primitive: { color, size: { neutral: token('9px') } }, semantic: { surface: semantic, odd: token('a') } });
+  await open();
+  await layer('semantic').click();
+  for (const [path, typed, saved] of [
+    ['surface.page', 'neutral', '{color.neutral.900}'],
+    ['surface.page', 'red', 'red'],
+    ['surface.page', 'blue.', 'blue.'],
+    ['surface.page', '500', '#500'],
+    ['odd', 'neutral.9', 'neutral.9'],
+  ] as const) {
+    await page.getByRole('link', { name: new RegExp(`^${path.split('.')[0]}`) }).click();
+    await value(path).click();
+    await userEvent.keyboard(`{Control>}a{/Control}${typed}{Enter}`);
+    await expect.element(value(path)).toHaveTextContent(saved);
   }
 });
 

@@ -38,11 +38,15 @@ export function Notices({ editor, onFonts }: { editor: TokenEditor; onFonts: () 
       )}
       {unloadedFonts.length > 0 && (
         <div className="token-notices__message">
-          <Alert variant="warning">
-            {`Nothing loads ${inWords(unloadedFonts)}: whoever hasn’t installed ${unloadedFonts.length > 1 ? 'them' : 'it'} sees another font. `}
-            <Button variant="secondary" size="small" onClick={onFonts}>
-              Fonts
-            </Button>
+          <Alert
+            variant="warning"
+            action={
+              <Button variant="secondary" size="small" onClick={onFonts}>
+                Fonts
+              </Button>
+            }
+          >
+            {`Nothing loads ${inWords(unloadedFonts)}: whoever hasn’t installed ${unloadedFonts.length > 1 ? 'them' : 'it'} sees another font.`}
           </Alert>
         </div>
       )}

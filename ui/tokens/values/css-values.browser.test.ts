@@ -1,7 +1,9 @@
 import { array, assert, constantFrom, property } from 'fast-check';
 import { expect, it } from 'vitest';
 import { isCssColor } from '../../../common/tokens/css-color.ts';
+import { isSum } from '../../../common/tokens/css-sum.ts';
 import { isWholeCssValue } from '../../../common/tokens/css-value.ts';
+import { findValueFault } from '../../../common/tokens/value-faults.ts';
 
 /** The stylesheet as the browser reads it back, with a value between two others. */
 function readBack(value: string): string[] {
@@ -30,6 +32,13 @@ it('takes no text for a complete value that the browser loses anything behind', 
   for (const text of ['calc(1px + (2 * 3px))', '"a; }"', "url(a.png?b;c), 'd'", 'var(--a, [b])', 'Font\\ Name']) {
     expect(isWholeCssValue(text), text).toBe(true);
   }
+});
+
+it('agrees with the browser on what can be reckoned', () => {
+  const texts = `1px + 2px|(1px + 2px) * 3|2 * (1px + 2px)|3 * 1px / 2|1px + 2|1px * 2px|(1px + 2) * 3|1px + 2px * 3|(2px)*3
+    |calc(1px + 2px) * 2|min(1px, 2px) - 3%|1px - (2px - (3px + 4em))|1px+2px|1px +2px|1px 2px + 3px|1px + 2s|-1px * -2|1.5rem - 2px`;
+  const told = texts.split(/\s*\|/).map((text) => [text, isSum(text) && findValueFault(text, 'dimension') === null]);
+  expect(told).toEqual(told.map(([text]) => [text, CSS.supports('margin-left', `calc(${text})`)]));
 });
 
 it('agrees with the browser on what is a color', () => {
