@@ -1,5 +1,6 @@
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { beforeEach, expect, test } from 'vitest';
+import { join } from 'node:path';
+import { beforeEach, describe, expect, test } from 'vitest';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
 import { getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
@@ -10,6 +11,7 @@ import { createBranch, switchBranch } from '../branches/branches.ts';
 import { cutRelease } from '../cloud/releases.ts';
 import { sendWholeAgain } from './before-release.ts';
 import { openCopy } from './copy.ts';
+import { checkOutProject } from './project-checkout.ts';
 import { publishFolder, readyForPublication } from './project-snapshot.ts';
 import { syncTokens } from './token-sync.ts';
 
@@ -207,6 +209,69 @@ test.each(['merged', 'opened'])('a picture that was left out of a branch is ther
   else await switchBranch(await open(), 'main');
   await ana.sync();
   expect(await ana.see(HERO)).toEqual(picture());
+});
+
+describe('a picture beside the components that no text names', () => {
+  const INDEX = `${LIBRARY}/src/index.ts`;
+  const ASSETS = `${LIBRARY}/src/assets`;
+  let mira: Awaited<ReturnType<typeof studioOfToday>>;
+  let noor: Awaited<ReturnType<typeof textStudio>>;
+  const editElsewhere = async (text: string) => {
+    await writeFile(join(noor.root, INDEX), text);
+    await comeToRest(noor);
+    expect(Object.keys(unitOf(branchOf(project, 'main'), '', 'library:src')?.head?.manifest ?? {})).toEqual([
+      'src/index.ts',
+    ]);
+  };
+
+  /** It is published, and another studio has gone on without it. */
+  beforeEach(async () => {
+    mira = await studioOfToday({ 'corvalen.yml': `cloud: { project: ${project.uuid} }`, [INDEX]: 'one' });
+    await mkdir(mira.folder.at(ASSETS));
+    await mira.draw(`${ASSETS}/hero.png`, picture());
+    await mira.sync();
+    const copy = await openCopy(mira.folder.root, mira.config);
+    const ready = await readyForPublication(copy);
+    if (!('published' in ready)) await publishFolder(copy, ready);
+    noor = await textStudio();
+    await noor.sync();
+    await editElsewhere('two');
+  });
+
+  test('reaches late copies and new machines, and stays deleted where it was', async () => {
+    const late = await studioOfToday();
+    const { root } = await freshProject();
+    await checkOutProject(mira.config, { key: String(project.uuid), directory: join(root, 'new') });
+    const fresh = await readFile(join(root, 'new', ASSETS, 'hero.png'));
+    await late.sync();
+    expect([await late.see(`${ASSETS}/hero.png`), fresh]).toEqual([picture(), picture()]);
+    await comeToRest(mira, late);
+    await rm(late.folder.at(`${ASSETS}/hero.png`));
+    await late.sync();
+    await editElsewhere('three');
+    await comeToRest(mira, late);
+    expect(await late.folder.files(ASSETS)).toEqual([]);
+    expect(await mira.folder.files(ASSETS)).toEqual(['hero.png']);
+  });
+
+  test('is there again on the way back from another copy, which has its own', async () => {
+    const open = () => openCopy(mira.folder.root, mira.config);
+    await mira.sync();
+    expect(await createBranch(await open(), 'icons')).toMatchObject({ ok: true });
+    Object.assign(branchOf(project, 'main'), { isProtected: false });
+    await rm(mira.folder.at(`${ASSETS}/hero.png`));
+    await mira.draw(`${ASSETS}/icon.png`, picture(2));
+    await mira.sync();
+    for (let times = 0; times < 2; times += 1) {
+      await switchBranch(await open(), 'main');
+      expect(await mira.folder.files(ASSETS)).toEqual(['hero.png']);
+      await mira.sync();
+      await editElsewhere(`three ${times}`);
+      await switchBranch(await open(), 'icons');
+      expect(await mira.folder.files(ASSETS)).toEqual(['icon.png']);
+      await mira.sync();
+    }
+  });
 });
 
 test('the published list forgets where a component was before it moved, whoever has published that', async () => {

@@ -21,6 +21,8 @@ export interface ComponentBase {
   specSha?: string | null;
   /** How the files read here, where they are not kept as that version has them. */
   here?: Manifest;
+  /** Pictures that were deleted here, and that no version since has had. */
+  gone?: string[];
 }
 
 /** Bases by the names of their units. */

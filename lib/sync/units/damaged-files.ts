@@ -9,6 +9,7 @@ import { type ComponentTransport, makeComponentTransport } from '../../cloud/com
 import { blobSha, type Content, isRemainder } from '../../files/content.ts';
 import { holds, isSentAs, readingOfContent } from '../../library/unit-content.ts';
 import { historyOf } from './common-version.ts';
+import { fetchNeverHad } from './left-out-pictures.ts';
 import { completeUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import type { Head, UnitState } from './unit-decision.ts';
@@ -47,7 +48,10 @@ export async function mendUnit(
   const place = placeOf(copy, name);
   const isNew = files.isLoose(name) && (hasCome || arrived.has(place));
   const missing = isNew ? missingPictures(unit, files.read(name)) : [];
-  const whole = await findWhole(unit, [...damagedFiles(unit), ...missing], copy);
+  const whole = {
+    ...(files.isLoose(name) && (await fetchNeverHad(copy, unit, { isNew }))),
+    ...(await findWhole(unit, [...damagedFiles(unit), ...missing], copy)),
+  };
   arrived.delete(place);
   if (Object.keys(whole).length === 0 || !(await completeUnit(copy, unit, whole))) return false;
   const mended = Object.fromEntries(Object.entries(whole).map(([key, content]) => [key, blobSha(content)]));
@@ -67,7 +71,8 @@ function missingPictures(unit: UnitState, contents: Readonly<Record<string, Cont
       ? [...text.matchAll(PICTURE)].map(([, path = '']) => posix.join(posix.dirname(key), path))
       : [],
   );
-  return [...new Set(named)].filter((key) => !key.startsWith('../') && !unit.found.has(key));
+  const isGone = (key: string) => unit.found.has(key) || unit.base?.gone?.includes(key);
+  return [...new Set(named)].filter((key) => !key.startsWith('../') && !isGone(key));
 }
 
 /**

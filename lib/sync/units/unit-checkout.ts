@@ -2,17 +2,19 @@
 
 import { isInfrastructureSyncName, PLATFORM_FILE_UNIT } from '../../../common/sync/unit-names.ts';
 import { inParallel } from '../../../common/values/in-parallel.ts';
+import { ownMember } from '../../../common/values/records.ts';
 import type { RemoteComponent } from '../../cloud/components.ts';
-import { blobSha } from '../../files/content.ts';
+import { blobSha, type Content } from '../../files/content.ts';
 import type { Library } from '../../library/library.ts';
 import { holds, isSameAs, manifestOf, type Reading } from '../../library/unit-content.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import type { FoundSpec } from '../../library/unit-specs.ts';
 import { fetchContents, keepContent, lackingHere } from './contents.ts';
 import { mendLater } from './damaged-files.ts';
+import { fetchPicturesBeside } from './left-out-pictures.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { withoutCarried } from './shared-specs.ts';
-import { type Head, landingOf, makeBase, replaced, type UnitState } from './unit-decision.ts';
+import { type Head, landingOf, makeBase, replaced, type UnitState, usableBase } from './unit-decision.ts';
 import { UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
 import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
@@ -41,12 +43,16 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
   const { components, unreadable } = await transport.list();
   const heads = new Map(components.map((head) => [head.name, head]));
   const names = [...new Set([...heads.keys(), ...library.files.list()])];
+  const { components: bases } = index.load();
+  const pictures = new Map<string, Record<string, Content>>();
   const lacking = await inParallel(FILES_AT_ONCE, names, async (name) => {
     const head = heads.get(name);
     const here = lookLeniently(() => library.files.look(name));
     const spec = await library.specs.look(name);
     await keepWhatGives(given, name, { head, here, spec });
-    return head ? lackingHere(head, here, spec) : [];
+    if (!head) return [];
+    pictures.set(name, await fetchPicturesBeside(given, name, head, usableBase(ownMember(bases, name))));
+    return lackingHere(head, here, spec);
   });
   const contents = await fetchContents(lacking.flat(), transport.download, given.onProgress);
 
@@ -85,7 +91,7 @@ export async function fetchUnits(given: PlatformCopy): Promise<(library?: Librar
         memory.note(landings);
         const replaceBy = (unit: UnitState) =>
           guarded(unit.name, async () => {
-            if (!(await exchange.replaceBy(unit, false))) return;
+            if (!(await exchange.replaceBy(unit, false, pictures.get(unit.name)))) return;
             landed.written.push(unit.name);
             mendLater(copy, unit.name);
           });

@@ -85,7 +85,8 @@ export class UnitExchange {
       isDecided = false,
       isWhole = false,
       joined,
-    }: { isDecided?: boolean; isWhole?: boolean; joined?: JoinedUnit } = {},
+      beside = {},
+    }: { isDecided?: boolean; isWhole?: boolean; joined?: JoinedUnit; beside?: Readonly<Record<string, Content>> } = {},
   ): Promise<boolean> {
     const { library, transport } = this.#copy;
     const { files, specs } = library;
@@ -94,13 +95,13 @@ export class UnitExchange {
     const { isWritten, specSha } = specLanding(unit);
     const landing = landingOf(unit);
     const stays = Object.keys(unit.stays).filter((key) => Object.hasOwn(head.manifest, key));
-    if (!landing && !joined && Object.keys(own).length === 0) {
+    if (!landing && !joined && Object.keys({ ...own, ...beside }).length === 0) {
       this.#memory.agree(name, makeBase(head, specSha, new Map(stays.map((key) => [key, null]))));
       return false;
     }
     files.check(name, Object.keys(joined?.version ?? head.manifest));
     const left = Object.fromEntries(isWhole ? [] : unit.deleted.map((key) => [key, null]));
-    const version = joined?.version ?? (await this.#download(unit, { ...left, ...own }));
+    const version = joined?.version ?? { ...(await this.#download(unit, { ...left, ...own })), ...beside };
     const yaml = isWritten && head.specSha !== null ? String(await transport.download(head.specSha)) : null;
     if (yaml !== null) requireSpec(name, yaml);
     if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
@@ -119,18 +120,19 @@ export class UnitExchange {
       else this.#memory.noteTakenSpec(file, isDecided ? null : blobSha(withLineFeeds(yaml)));
     }
     const absent = stays.flatMap((key) => ((version[key] ?? null) === null ? [[key, null] as const] : []));
-    this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...absent, ...landed.differences])));
+    const more = Object.entries(beside).map(([key, content]) => [key, blobSha(content)] as const);
+    this.#memory.agree(name, makeBase(head, agreedSpec, new Map([...absent, ...more, ...landed.differences])));
     return true;
   }
 
   /**
    * Puts a version in place of whatever the unit holds here, as the user has decided or because it is another branch's.
-   * Answers whether that has changed anything.
+   * Answers whether that has changed anything. What lies `beside` the version belongs to it here.
    */
-  async replaceBy(unit: UnitState, isDecided = true): Promise<boolean> {
+  async replaceBy(unit: UnitState, isDecided = true, beside: Readonly<Record<string, Content>> = {}): Promise<boolean> {
     const given = replaced(unit);
     const isThere = landingOf(given) === undefined;
-    const hasChanged = await this.take(given, {}, { isDecided, isWhole: !isDecided });
+    const hasChanged = await this.take(given, {}, { isDecided, isWhole: !isDecided, beside });
     if (hasChanged || isThere) return hasChanged;
     throw savedJustNow(unit);
   }

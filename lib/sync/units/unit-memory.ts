@@ -7,6 +7,7 @@ import { spelling } from '../../library/unit-paths.ts';
 import type { BranchSlice, ComponentBase, UnitNote } from '../state/sync-file.ts';
 import { noteOnCopy, noteUnits, unitNotes } from '../state/sync-notes.ts';
 import type { SyncIndex, SyncState } from '../sync-state.ts';
+import { withGone } from './left-out-pictures.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { sharedSpecs } from './shared-specs.ts';
 import { type Head, type SharedSpec, type UnitState, usableBase } from './unit-decision.ts';
@@ -94,12 +95,14 @@ export class UnitMemory {
 
   agree(name: string, base: ComponentBase): void {
     // A version may hold no more than what remains of a file that is whole here.
-    const whole = [...this.#copy.library.files.look(name)].filter(([key, reading]) => {
+    const found = this.#copy.library.files.look(name);
+    const whole = [...found].filter(([key, reading]) => {
       const sha = ownMember(base.files, key);
       return !holds(reading, sha) && isSentAs(reading, sha);
     });
     const here = { ...(base.here ?? base.files), ...Object.fromEntries(whole.map(([key, { sha }]) => [key, sha])) };
-    this.#bases.set(name, whole.length > 0 ? { ...base, here } : base);
+    const agreed = whole.length > 0 ? { ...base, here } : base;
+    this.#bases.set(name, withGone(agreed, this.#bases.get(name), found));
     this.#areBasesSaved = false;
   }
 
