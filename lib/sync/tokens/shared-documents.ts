@@ -98,6 +98,13 @@ export class SharedDocuments {
     );
   }
 
+  /** The document is only now about to come here: whatever else it holds from then on is an edit. */
+  expect(shared: SharedDocument): void {
+    shared.placeholders = emptyGroups(shared.document ?? {});
+    shared.hasGroupTokens = true;
+    this.#isSaved = false;
+  }
+
   /** The document isn't among the project's any more. Should it come back, it may be an older one. */
   leave(shared: SharedDocument): void {
     if (shared.placeholders) this.#isSaved = false;

@@ -366,6 +366,38 @@ describe('a document', () => {
       expect(await project.json(DARK)).toEqual({ text: token('mine'), page: token('hers') });
   });
 
+  test('of a brand that has just come is known before anybody edits it', async () => {
+    const [light, dark] = ['tokens/acme/semantic.tokens.json', 'tokens/acme/semantic.dark.tokens.json'];
+    const brands = { active: 'default', brands: ['default', 'acme'] };
+    mira = await join({
+      'corvalen.yml': MODES,
+      [BRANDS]: brands,
+      [light]: { red: token('a') },
+      [dark]: { red: token('a') },
+    });
+    const noor = await join({ 'corvalen.yml': MODES });
+    await mira.sync();
+    await noor.sync();
+    await noor.project.lay({ [light]: { red: token('hers') } });
+    expect(await noor.sync()).toMatchObject({ pushed: 1, written: [] });
+    expect(await noor.project.json(light)).toEqual({ red: token('hers') });
+    // Deleted here, it comes back with a change of one of its documents.
+    await deleteBrand(noor.project.root, 'acme');
+    await noor.sync();
+    await mira.sync();
+    await mira.project.lay({ [light]: { red: token('b') } });
+    await mira.sync();
+    await noor.sync();
+    await noor.project.lay({ [dark]: { red: token('hers') } });
+    await noor.sync();
+    await mira.sync();
+    for (const { project } of [mira, noor])
+      expect([await project.json(light), await project.json(dark)]).toEqual([
+        { red: token('b') },
+        { red: token('hers') },
+      ]);
+  });
+
   test('of a brand that was deleted here comes back only with a teammate’s change', async () => {
     const acme = 'tokens/acme/semantic.tokens.json';
     const files = {

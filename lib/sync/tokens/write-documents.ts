@@ -24,9 +24,10 @@ export async function writeDocuments(
 ): Promise<SyncScope[]> {
   // The cloud may have told of documents that nobody knew here.
   for (const shared of documents.all) shared.place ??= await find(shared.scope);
+  const inNews = new Set(documents.all.flatMap(({ isNews, scope }) => (isNews ? [scope.brand] : [])));
   const isBehind = (shared: SharedDocument): shared is PlacedDocument => {
-    // A brand that was deleted here comes back only with a change, and never among brands that the layout fixes.
-    const isWanted = shared.isListed ? shared.isRead : shared.isNews && layout.fixedBrands === null;
+    // A brand that was deleted here comes back whole, only with a change, and never among brands that the layout fixes.
+    const isWanted = shared.isListed ? shared.isRead : inNews.has(shared.scope.brand) && layout.fixedBrands === null;
     return shared.place !== null && isWanted && (shared.changes().length > 0 || !shared.isInOrder());
   };
   const due = documents.all.filter(isBehind);
@@ -66,7 +67,10 @@ export async function writeDocuments(
         if ((shared.isUnsure || !isListed) && shared.replaces()) await replaced.keep(shared.place.path);
       }
       note(brand, own);
-      if (!isListed) await listBrand(layout, brand);
+      if (!isListed) {
+        await listBrand(layout, brand);
+        for (const shared of own) documents.expect(shared);
+      }
       // From here on the next pass can tell what is half written from an edit.
       documents.noteWrites([...writes.values()].flat());
       stylesheets.areOld = true;
