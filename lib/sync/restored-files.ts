@@ -25,6 +25,7 @@ import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange, undoesReceive
 import type { CopyNotes } from './state/sync-file.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
+import { unsentChanges } from './tokens/unsent-tokens.ts';
 import { distrustUnits } from './units/edited-units.ts';
 
 /** Nothing is sent or written until git is done, or the files are back, or the designer says whose versions win. */
@@ -167,7 +168,7 @@ export async function hasUnsentWork(copy: LocalCopy): Promise<boolean> {
   const file = index.readFile();
   if (!file) return false;
   if (copyNotes(index).checkout !== undefined) return true;
-  if ((ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
+  if (unsentChanges(ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
   return (await findEdits(copy)).length > 0;
 }
 

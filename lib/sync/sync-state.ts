@@ -22,6 +22,7 @@ import {
   type SyncFile,
   writeSyncFile,
 } from './state/sync-file.ts';
+import { isFromBefore } from './tokens/unsent-tokens.ts';
 
 export interface SyncState {
   schemaVersion: typeof SCHEMA_VERSION;
@@ -157,7 +158,7 @@ export class SyncIndex {
     const branches = {
       ...file.branches,
       // Nor must these be sent from the base as well, once that takes changes again.
-      [base]: { ...own, cursor: '', ops: [], outbox: [] },
+      [base]: { ...own, cursor: '', ops: [], outbox: own.outbox.filter(isFromBefore) },
       [name]: { ...start, ...Object.fromEntries(versions) },
     };
     const notes = {

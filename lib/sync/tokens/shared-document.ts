@@ -132,8 +132,8 @@ export class SharedDocument {
   }
 
   /** As `takeUp`, of the tokens that groups have of their own. */
-  takeUpGroupTokens(node: string): void {
-    this.#takeUpUnknown(node, isGroupToken);
+  takeUpGroupTokens(node: string, isMeant = (_: string) => true): void {
+    this.#takeUpUnknown(node, (path) => isGroupToken(path) && isMeant(path));
     this.hasGroupTokens = true;
   }
 

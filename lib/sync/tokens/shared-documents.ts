@@ -1,6 +1,6 @@
 /** The token documents of one branch, as they are kept between two passes. */
 import { randomUUID } from 'node:crypto';
-import { compareHlc, localTick, receiveTick } from '../../../common/sync/clock.ts';
+import { compareHlc, isInitial, localTick, receiveTick } from '../../../common/sync/clock.ts';
 import { canBeHeld, canTravel, type Hlc, type ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isGroupToken } from '../../../common/tokens/token-tree.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
@@ -66,8 +66,8 @@ export class SharedDocuments {
     this.#isSaved = false;
   }
 
-  takeUpGroupTokens(shared: SharedDocument): void {
-    shared.takeUpGroupTokens(this.#state.nodeId);
+  takeUpGroupTokens(shared: SharedDocument, isMeant?: (path: string) => boolean): void {
+    shared.takeUpGroupTokens(this.#state.nodeId, isMeant);
     this.#isSaved = false;
   }
 
@@ -78,19 +78,15 @@ export class SharedDocuments {
     shared.place = place;
     await shared.read();
     shared.placeholders ??= emptyGroups(shared.document ?? {});
-    // A branch of studios up to 0.1.0 says nothing of groups' own tokens: they stay as they are here.
+    // A branch of studios up to 0.1.0 says nothing of groups' own tokens: they stay as they are here, but for those of another.
     if ([...shared.known.registers.keys()].some(isGroupToken)) shared.hasGroupTokens = true;
-    else this.takeUpGroupTokens(shared);
+    else this.takeUpGroupTokens(shared, (path) => !this.#isAdded(shared, path));
     shared.isUnsure = !this.#isHeard(shared);
   }
 
   /** Whether the cloud has said all that a document holds, on whatever branch. */
   #isHeard({ scope, tokens, known }: SharedDocument): boolean {
-    this.#heardAnywhere ??= Map.groupBy(
-      Object.values(this.#index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
-      nameOf,
-    );
-    const heard = Map.groupBy(this.#heardAnywhere.get(nameOf(scope)) ?? [], ({ op }) => op.path);
+    const heard = Map.groupBy(this.#heardOf(scope), ({ op }) => op.path);
     return [...tokens].every(
       ([path, token]) =>
         isSameValue(known.registers.get(path)?.value, token) ||
@@ -103,6 +99,21 @@ export class SharedDocuments {
     shared.placeholders = emptyGroups(shared.document ?? {});
     shared.hasGroupTokens = true;
     this.#isSaved = false;
+  }
+
+  /** Whether a token was made on some branch after the document was shared, and no branch has had it from before. */
+  #isAdded({ scope }: SharedDocument, path: string): boolean {
+    const heard = this.#heardOf(scope).filter(({ op }) => op.path === path);
+    return heard.length > 0 && heard.every(({ op, isAdded }) => isAdded && !isInitial(op.hlc));
+  }
+
+  /** On whatever branch. */
+  #heardOf(scope: SyncScope): KnownTokenOp[] {
+    this.#heardAnywhere ??= Map.groupBy(
+      Object.values(this.#index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
+      nameOf,
+    );
+    return this.#heardAnywhere.get(nameOf(scope)) ?? [];
   }
 
   /** The document isn't among the project's any more. Should it come back, it may be an older one. */

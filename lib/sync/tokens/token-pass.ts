@@ -5,6 +5,7 @@
  */
 import { isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
+import { isPushRefusal } from '../../cloud/project-requests.ts';
 import { makeTokenTransport, type PulledTokenOps, type TokenTransport } from '../../cloud/token-operations.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
@@ -14,6 +15,7 @@ import { pushTokens } from './push-tokens.ts';
 import type { SharedDocument } from './shared-document.ts';
 import { SharedDocuments } from './shared-documents.ts';
 import { findTokenPlaces, type TokenPlaces } from './token-scopes.ts';
+import { unsentChanges } from './unsent-tokens.ts';
 import { writeDocuments } from './write-documents.ts';
 
 export interface TokenPassEnd extends TokenSyncResult {
@@ -124,6 +126,7 @@ async function send(documents: SharedDocuments, transport: TokenTransport, ops: 
   const { stored, refused, failure } = await pushTokens(transport, ops);
   for (const { op } of refused) documents.of(op).giveUpIfOutdated(op.op);
   const reasons = refused.map(({ op, reason }) => `The cloud refused the change of "${op.op.path}": ${reason}`);
+  if (failure && isPushRefusal(failure) && unsentChanges(ops).length === 0) return { stored, unsent: null };
   return { stored, unsent: failure ?? (reasons.length > 0 ? new Error(reasons.join('\n')) : null) };
 }
 
