@@ -245,7 +245,8 @@ function partInFormat(key, part) {
   // A text's line height can be a number of its own, but not such a large one.
   if (isPlainNumber(part) && (LENGTHS.has(key) || (key === 'lineHeight' && part > 4))) return `${part}px`;
   if (key === 'lineHeight' && part === 'AUTO') return 'normal';
-  if (key !== 'fontWeight' || isObject(part) || /\{/.test(part)) return inFormat(part, key).value;
+  if (key !== 'fontWeight') return inFormat(part, key).value;
+  if (isObject(part) || /\{/.test(part)) return inFormat(part).value;
   const name = String(part).toLowerCase().replace(/italic|oblique|[^a-z]/g, '');
   const weight = WEIGHTS.findIndex((names) => names.test(name));
   return weight === -1 ? part : Math.min((weight + 1) * 100, 950);
