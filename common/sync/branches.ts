@@ -91,4 +91,12 @@ export type SwitchOutcome = ({ ok: true; standing?: BranchStanding | undefined }
 /** With a branch it exists, also after a refusal. Without one, the cloud takes no such name, but would take the proposal. */
 export type CreateOutcome = ({ branch: BranchRecord } & SwitchOutcome) | (Refusal & { branch: null; proposal: string });
 
-export type UpdateOutcome = ({ ok: true; tokensWritten: number } & BranchUpdateResult & Replaced) | Refusal;
+export type UpdateOutcome =
+  | ({
+      ok: true;
+      tokensWritten: number;
+      /** Tokens that were changed here, and have given way to a later change of the base. */
+      overruledTokens?: string[];
+    } & BranchUpdateResult &
+      Replaced)
+  | Refusal;

@@ -26,6 +26,8 @@ export interface ChangeRequestDiff {
     targetVersion: number;
   }[];
   tokenChanges: number;
+  /** The tokens among them that the target has changed later, so that its value stays. */
+  overruledTokens?: string[];
   texts: TextDifference[];
 }
 
@@ -56,6 +58,8 @@ export type OpenedChangeRequest = Flushed &
 export type MergeAttempt = Flushed & {
   /** The folder of texts that have given way, as a path in the project. */
   replacedIn?: string;
+  /** The tokens that the target had changed later, so that its value stays. */
+  overruledTokens?: string[];
 } & (
     | { ok: true }
     | {

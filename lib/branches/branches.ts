@@ -35,6 +35,7 @@ import { undertake } from '../sync/undertaking.ts';
 import type { Renderings } from '../sync/unit-components.ts';
 import { byComponent, holdingsOn } from './changed-components.ts';
 import { findRecord, flushUnlessGone, leave, refusalToLeave, takesWorkAlong } from './leave-branch.ts';
+import { findOverruledTokens } from './overruled-tokens.ts';
 import { refusalFor } from './unsent-work.ts';
 
 export async function listBranches(copy: Copy): Promise<BranchList> {
@@ -153,13 +154,17 @@ export function updateBranchFromBase(copy: Copy): Promise<UpdateOutcome> {
       action: 'getting the latest changes',
     });
     if (reason !== null) return { ok: false, reason };
-    const [texts, held] = await Promise.all([compareTexts(copy, branch), holdingsOn(copy, branch)]);
+    const [texts, held, overruledTokens] = await Promise.all([
+      compareTexts(copy, branch),
+      holdingsOn(copy, branch),
+      findOverruledTokens(copy, branch, DEFAULT_BRANCH),
+    ]);
     const update = await joinWithMain(copy, branch, texts, [], () => cloud.updateBranchFromBase(copy.config, branch));
     const after = await flushBranch(copy);
     const tokensWritten = before.tokensWritten + after.tokensWritten;
     const conflicts = await inTurnToSettle(copy, update.conflicts);
     const components = await nameNews(copy, update, held);
-    return { ok: true, tokensWritten, ...update, components, conflicts, texts: newsOf(texts) };
+    return { ok: true, tokensWritten, overruledTokens, ...update, components, conflicts, texts: newsOf(texts) };
   });
 }
 

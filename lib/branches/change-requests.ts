@@ -21,6 +21,7 @@ import type { Copy } from '../sync/copy.ts';
 import { flushBranch } from '../sync/flush.ts';
 import { undertake } from '../sync/undertaking.ts';
 import { byComponent, holdingsOn } from './changed-components.ts';
+import { findOverruledTokens } from './overruled-tokens.ts';
 import { skippedReason } from './unsent-work.ts';
 
 export async function listChangeRequests({ config, index }: Copy) {
@@ -39,8 +40,9 @@ export async function getDifference(copy: Copy, id: ChangeRequest['id']): Promis
   const { config } = copy;
   const [diff, request] = await Promise.all([cloud.getChangeRequestDiff(config, id), findRequest(copy, id)]);
   if (!request) return { ...diff, texts: [] };
-  const [texts, update, before, now] = await Promise.all([
+  const [texts, overruledTokens, update, before, now] = await Promise.all([
     compareTexts(copy, request.source),
+    findOverruledTokens(copy, request.source, request.target),
     getBranchUpdateStatus(config, request.source).catch(() => null),
     holdingsOn(copy, request.target),
     holdingsOn(copy, request.source),
@@ -51,7 +53,7 @@ export async function getDifference(copy: Copy, id: ChangeRequest['id']): Promis
   const own = diff.components.filter((unit) => !isOfBoth(unit));
   const named = await byComponent(copy, own, { sourceVersion: 0, targetVersion: 0 }, before, now);
   const components = [...diff.components.filter(isOfBoth), ...named];
-  return { ...diff, components, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
+  return { ...diff, overruledTokens, components, texts: texts.filter(isChangedOnBranch).map(differenceOf) };
 }
 
 /** With the settings and the guidance of both sides, for which `choices` say whose words count where they clash. */
@@ -63,6 +65,9 @@ export function attemptMerge(
   return withEverythingSent(copy, async ({ config }): Promise<UnitsMerge> => {
     const request = await findRequest(copy, id);
     const texts = request ? (await compareTexts(copy, request.source)).filter(isChangedOnBranch) : [];
+    // Before the branch gets any of them.
+    const tokens = request ? await findOverruledTokens(copy, request.source, request.target) : [];
+    const overruled = tokens.length > 0 && { overruledTokens: tokens };
     if (request && texts.length > 0 && (await mayBeAdded(copy, request))) {
       const undecided = texts.filter(
         ({ clashes, seen }) => clashes.length > 0 && !choices.some((made) => made.seen === seen),
@@ -75,16 +80,17 @@ export function attemptMerge(
       if (request.source === config.branch) await flushBranch(copy);
     }
     const merge = await cloud.mergeChangeRequest(config, id);
-    if (merge.ok) return merge;
+    if (merge.ok) return { ...merge, ...overruled };
     if (request?.source === config.branch && (await meetsMoves(copy, merge.conflicts))) {
       await updateBranchFromBase(config, config.branch);
       await flushBranch(copy);
     }
-    return { ...merge, conflicts: await inTurnToSettle(copy, merge.conflicts) };
+    return { ...merge, ...overruled, conflicts: await inTurnToSettle(copy, merge.conflicts) };
   });
 }
 
-type UnitsMerge = { ok: true } | { ok: false; conflicts: MergeConflict[]; texts?: TextDifference[] };
+type UnitsMerge = Pick<MergeAttempt, 'overruledTokens'> &
+  ({ ok: true } | { ok: false; conflicts: MergeConflict[]; texts?: TextDifference[] });
 
 async function findRequest({ config }: Copy, id: ChangeRequest['id']): Promise<ChangeRequest | undefined> {
   return (await cloud.listChangeRequests(config)).find((request) => request.id === id);

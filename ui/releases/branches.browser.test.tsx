@@ -115,12 +115,12 @@ test('the latest of the shared copy is announced, and says what it brought', asy
   const news = { ...NO_NEWS, components: [{ name: 'Card', platform: 'react', fromVersion: 1, toVersion: 2 }] };
   show([MAIN, copy('draft')], 'draft', {
     getBranchUpdateStatus: () => news,
-    updateBranchFromBase: () => ({ ok: true, tokensWritten: 0, ...news }),
+    updateBranchFromBase: () => ({ ok: true, tokensWritten: 0, ...news, overruledTokens: ['color.red'] }),
   });
   await text('The shared copy has moved on since you started: 1 component is newer there.').toBeVisible();
   answers.getBranchUpdateStatus = () => NO_NEWS;
   await button('Get latest').click();
-  await text('Up to date with the shared copy — brought in 1 component.').toBeVisible();
+  await text(/^Up to date with the shared copy — brought in 1 component. Both copies changed color.red./).toBeVisible();
   await expect.element(button('Get latest')).not.toBeInTheDocument();
 });
 
@@ -188,12 +188,13 @@ test('what conflicts is added from its own copy only', async () => {
 
 test('where both copies changed the same words of the guidance, one chooses before anything is added', async () => {
   const clash = { place: 'principles."Calm".guidance', source: 'No shadows', target: 'Soft shadows' };
-  const attemptCrMerge = vi.fn(() => ({ ok: true, unflushed: [] }));
+  const attemptCrMerge = vi.fn(() => ({ ok: true, unflushed: [], overruledTokens: ['color.red'] }));
   show([MAIN, copy('calm-buttons')], 'main', {
     listChangeRequests: () => ({ changeRequests: [{ ...REQUEST, status: 'approved' }] }),
     getChangeRequestDiff: () => ({
       components: [],
-      tokenChanges: 0,
+      tokenChanges: 6,
+      overruledTokens: ['one', 'two', 'three', 'four', 'five', 'six'],
       texts: [{ kind: 'guidance', clashes: [clash], seen: 'both' }],
     }),
     attemptCrMerge,
@@ -202,13 +203,14 @@ test('where both copies changed the same words of the guidance, one chooses befo
   await button('Add to shared copy…').click();
   await expect.element(page.getByText('principles “Calm” guidance').first()).toBeVisible();
   await expect.element(button('Add for everyone')).toBeDisabled();
+  await text(/Both copies changed one, two, three, four, 2 more. The later change counts/).toBeVisible();
   expect(await accessibilityFaults()).toEqual([]);
   await page
     .getByText(/Soft shadows$/)
     .last()
     .click();
   await button('Add for everyone').click();
-  await text(/^Done — "Calmer buttons" is now in the shared copy/).toBeVisible();
+  await text(/^Done — "Calmer buttons" is now in the shared copy.*Both copies changed color.red./).toBeVisible();
   expect(attemptCrMerge).toHaveBeenCalledWith({ id: 7, choices: [{ seen: 'both', side: 'target' }] });
 });
 

@@ -1,3 +1,4 @@
+import { listedNames } from '../../../common/text/listed-names.ts';
 import { platforms } from '../../workspace/platforms.ts';
 
 /** For the end of a message. */
@@ -9,6 +10,12 @@ export function keptOursNote(kept: readonly string[]): string {
 /** `copy` is what the other one is called in the middle of a sentence. */
 export function takenNote(taken: readonly string[], copy: string): string {
   return taken.length === 0 ? '' : ` Of ${taken.join(', ')}, the version of ${copy} was used.`;
+}
+
+/** Of tokens, which nobody can combine. */
+export function overruledNote(tokens: Iterable<string>, copy: string): string {
+  const names = listedNames(tokens);
+  return names === '' ? '' : ` Both copies changed ${names}. The later change counts, which is that of ${copy}.`;
 }
 
 /** Names the platforms some of whose changes couldn't be sent. `ending` says what "Start new work" does for them. */

@@ -8,7 +8,7 @@ import { createStore, createTurns } from '../../store/store.ts';
 import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
-import { keptOursNote, leftOutNote, takenNote } from '../merges/merge-texts.ts';
+import { keptOursNote, leftOutNote, overruledNote, takenNote } from '../merges/merge-texts.ts';
 import { loadReleases } from '../published/published-releases.ts';
 import { branchReference, branchTitle, unitLabel } from '../stage/branch-names.ts';
 import { branchWork, endWaiting, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
@@ -84,6 +84,7 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
     const { current, all } = branchesNow();
     const isOnSource = current === source;
     const copies = new Set<string>();
+    const overruled = new Set<string>();
     let unflushed: string[] = [];
     try {
       const { merged, reason, kept, taken } = await runMergeLoop({
@@ -92,6 +93,7 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
         async attemptMerge() {
           const attempt = await attemptCrMerge({ id, choices });
           unflushed = attempt.unflushed;
+          for (const token of attempt.overruledTokens ?? []) overruled.add(token);
           if (attempt.replacedIn) copies.add(attempt.replacedIn);
           isUndecided = !attempt.ok && attempt.texts !== undefined;
           if (isUndecided) refuse('The two copies say different things. Choose whose words count, then add them.');
@@ -103,9 +105,11 @@ export async function addForEveryone(request: ChangeRequest): Promise<void> {
           return `“${title}” and ${branchReference(target, all)} both changed ${labels}. Switch to “${branchTitle(source)}” and add the changes from there, so they can be combined with that copy's work.`;
         },
       });
-      const more =
-        keptOursNote(kept) + takenNote(taken, branchReference(target, all)) + [...copies].map(whereCopiesLie).join('');
-      if (!merged) return { error: (reason ?? 'The changes were not added.') + more };
+      const shared = branchReference(target, all);
+      const settled = overruledNote(overruled, shared) + keptOursNote(kept) + takenNote(taken, shared);
+      const replaced = [...copies].map(whereCopiesLie).join('');
+      if (!merged) return { error: (reason ?? 'The changes were not added.') + settled + replaced };
+      const more = settled + replaced;
       const added = `Done — "${title}" is now in the shared copy`;
       // Another branch's files would take the place of what wasn't sent.
       if (isOnSource && unflushed.length > 0) {

@@ -5,6 +5,7 @@ import { branches } from '../../branches/branches.ts';
 import { Button, bringIntoView, focusPart, Spinner } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
 import { platforms } from '../../workspace/platforms.ts';
+import { overruledNote } from '../merges/merge-texts.ts';
 import { branchReference, unitLabel } from '../stage/branch-names.ts';
 import { addForEveryone, type Confirmation, chooseText, closeConfirmation } from './change-requests.ts';
 import { TEXT_LABELS, TextChoiceField } from './text-choice.tsx';
@@ -33,7 +34,14 @@ export function ConfirmAdding({ request, confirmation, disabled }: ConfirmAdding
       aria-describedby={textId}
     >
       {diff ? (
-        <Changes {...diff} />
+        <>
+          <Changes {...diff} />
+          {diff.overruledTokens?.length ? (
+            <p className="review-stage__text">
+              {overruledNote(diff.overruledTokens, branchReference(request.target, all))}
+            </p>
+          ) : null}
+        </>
       ) : error !== null ? (
         <p className="review-stage__text">What this changes can't be shown now. {error}</p>
       ) : (

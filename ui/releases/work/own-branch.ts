@@ -8,7 +8,7 @@ import { createStore, createTurns } from '../../store/store.ts';
 import { tellReplacedFiles, whereCopiesLie } from '../../workspace/library-files.ts';
 import { stepsOnBranch } from '../merges/cloud-merge.ts';
 import { runMergeLoop } from '../merges/merge-loop.ts';
-import { keptOursNote, leftOutNote, takenNote } from '../merges/merge-texts.ts';
+import { keptOursNote, leftOutNote, overruledNote, takenNote } from '../merges/merge-texts.ts';
 import { reloadBranches } from '../review/change-requests.ts';
 import { branchReference, branchTitle, isShared } from '../stage/branch-names.ts';
 import { forgetSaid, refuse, syncSoon, undertake } from '../stage/undertaking.ts';
@@ -152,6 +152,7 @@ export function getLatest(): Promise<void> {
     const brought = { components: 0, tokens: 0 };
     let texts: readonly TextNews[] = [];
     const copies = new Set<string>();
+    const overruled = new Set<string>();
     const noteCopies = (folder: string | null | undefined) => void (folder && copies.add(folder));
     // Until it is known that there is no news.
     let hasNews = true;
@@ -169,13 +170,14 @@ export function getLatest(): Promise<void> {
           brought.tokens += update.tokens;
           tokensWritten += update.tokensWritten;
           texts = [...texts, ...update.texts];
+          for (const token of update.overruledTokens ?? []) overruled.add(token);
           return update.conflicts.length > 0 ? { ok: false, conflicts: update.conflicts } : { ok: true };
         },
       });
       const parts = newsParts({ ...brought, texts });
       hasNews = parts.length + rebased.length + kept.length + taken.length + tokensWritten > 0;
       const replaced = [...copies].map(whereCopiesLie).join('');
-      const settled = keptOursNote(kept) + takenNote(taken, base);
+      const settled = overruledNote(overruled, base) + keptOursNote(kept) + takenNote(taken, base);
       if (!merged) return { error: (reason ?? 'Getting the latest changes did not finish.') + settled + replaced };
       const combined = rebased.length > 0 ? ` Combined your changes to ${rebased.join(', ')} with theirs.` : '';
       const more = combined + settled + contestedNote(texts);
