@@ -9,6 +9,7 @@ import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { isWithin } from '../files/portable-path.ts';
+import { runAfterQuit } from '../process/quitting.ts';
 import { guardStartsWith } from '../process/run-process.ts';
 import { recentFolders } from '../settings/recent-projects.ts';
 import { readSettings, SETTINGS_FILE, userFolder } from '../settings/settings-store.ts';
@@ -38,6 +39,10 @@ export async function heedFolders(): Promise<void> {
     for (const folder of new Set([...former, userFolder()])) await knowFolder(folder);
   }
   areHeeded = true;
+  // Without a window nobody could be asked.
+  runAfterQuit(() => {
+    areHeeded = false;
+  });
   // Whoever starts a program asks first. One that forgets to ask starts nothing.
   guardStartsWith((folder) => (isHeldBack(folder) ? PROGRAMS_WAIT : null));
 }
