@@ -352,6 +352,11 @@ test('what design tools export becomes what CSS knows', async () => {
       'linear-gradient(90deg, var(--color-red) 0%, #ffffff 100%)',
     ],
     sun: ['gradient', { gradientType: 'radial', stops }, 'radial-gradient(var(--color-red) 0%, #ffffff 100%)'],
+    low: [
+      'boxShadow',
+      { ...shadow, y: '({size.body} + 2px) * 2' },
+      '0 calc((var(--size-body) + 2px) * 2) 8px -1px var(--color-red)',
+    ],
     title: [
       'typography',
       { fontFamily: 'Open Sans', fontWeight: 'Semi Bold', fontSize: '16', lineHeight: '24', textCase: 'none' },
@@ -388,6 +393,25 @@ test('what design tools export becomes what CSS knows', async () => {
   const css = await variables(project);
   for (const [name, [, , value]] of Object.entries(tokens)) expect(css).toContain(`  --${name}: ${value};\n`);
   expect(css).toContain('  --edited: #ff0000;\n');
+});
+
+test('colours of which a published system keeps only the channels reach its stylesheets as they stand', async () => {
+  // From @onfido/castor-tokens 1.0.0, whose stylesheets say "rgba(var(--color-border-action))".
+  const color = {
+    $type: 'color',
+    neutral: { 900: { $value: '30, 30, 36' }, white: { $value: '255, 255, 255' } },
+    primary: { 500: { $value: '54, 64, 245' } },
+    border: { action: { $value: '{color.primary.500}, 1' } },
+    background: { disabled: { $value: '{color.neutral.900}, 0.1' } },
+  };
+  const project = await projectWith({ 'tokens/default/component.tokens.json': { color } });
+  expect((await rebuildTokensAllPlatforms(project.root)).warning).toBe(null);
+  const { light } = await computedIn(await variables(project), {
+    color: 'rgba(var(--color-border-action))',
+    'background-color': 'rgba(var(--color-background-disabled))',
+    'border-left-color': 'rgba(var(--color-primary-500), 50%)',
+  });
+  expect(light).toBe('rgb(54, 64, 245) | rgba(30, 30, 36, 0.1) | rgba(54, 64, 245, 0.5)');
 });
 
 test('values of several parts are written whole, without a type too, or left out by name', async () => {

@@ -74,7 +74,7 @@ const FIRST: [path: string, text: string, property: string, shown: Outcome][] = 
   ['gap.wide', '{spacing.4} * 2', 'width', 'calc(16px * 2)'],
   ['corner.inner', '{borderRadius.8} - 2px', 'border-radius', '6px'],
   ['face.text', 'Source Sans 3, sans-serif', 'font-family', "'Source Sans 3', sans-serif"],
-  ['font.family.head', 'Exo 2', 'font-family', "'Exo 2'"],
+  ['face.head', 'Exo 2', 'font-family', "'Exo 2'"],
   ['font.weight.head', 'Semi Bold', 'font-weight', '600'],
   ['font.size.head', '20', 'font-size', '20px'],
   ['layer.top', '3', 'z-index', '3'],
@@ -84,6 +84,7 @@ const FIRST: [path: string, text: string, property: string, shown: Outcome][] = 
   ['prose.lead', '600 16px/1.5 Inter, sans-serif', 'font', '600 16px/1.5 Inter, sans-serif'],
   ['lift.bare', '0 4 8 0 #000', 'box-shadow', { marked: '0 4 8 0 #000' }],
   ['curve.bare', '0.4, 0, 0.2, 1', 'transition-timing-function', { marked: '0.4, 0, 0.2, 1' }],
+  ['odd.before', '-{spacing.4}', 'margin-left', { marked: '-var(--spacing-4)' }],
   ['odd.sum', '{word} * 2', 'width', null],
 ];
 

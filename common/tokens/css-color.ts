@@ -63,14 +63,16 @@ export function withCssOpacity(text: string): string {
   );
 }
 
+const OF_OTHERS = /^(?=.*var\()(?:(?:var\([^()]*\)|[\d.]+%?)(?:\s*[,/]\s*|\s+|$)){2,4}$/;
+
 /**
  * The color of which a text holds the channels only, so that stylesheets can add an opacity: "233 247 223" for
- * "rgb(var(--x) / 50%)". Null for any other text.
+ * "rgb(var(--x) / 50%)", and "var(--x), 1" for "rgba(var(--y))". Null for any other text.
  */
 export function colorOfChannels(text: string): string | null {
   const channels = text.trim();
   const name = /^[^\s,%]+[\s,]+[\d.]+%/.test(channels) ? 'hsl' : 'rgb';
-  return NOTATIONS.get(name)?.test(channels) ? `${name}(${channels})` : null;
+  return NOTATIONS.get(name)?.test(channels) || OF_OTHERS.test(channels) ? `${name}(${channels})` : null;
 }
 
 /** Of a text that is one complete value. */

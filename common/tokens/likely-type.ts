@@ -88,6 +88,8 @@ const FORMS: [RegExp, TokenType][] = [
   [/^[+-]?\d*[.,]?\d+\s*(px|r?em)$/i, 'dimension'],
   // Without the sizes of a whole text style.
   [/^(?!.*\d(px|r?em|pt|%)).*\b(serif|monospace|cursive|fantasy|system-ui|ui-rounded)$/i, 'fontFamily'],
+  // "Exo 2" and "Press Start 2P": nothing else in CSS has a number behind words that begin with capitals.
+  [/^\p{Lu}[\p{L}\d-]*( \p{Lu}[\p{L}\d-]*)* \d+\p{Lu}?$/u, 'fontFamily'],
 ];
 
 function typeOfValue(value: unknown): TokenType | undefined {

@@ -53,9 +53,16 @@ const FUNCTION = /[\w-]\(/;
 const FUNCTIONS = /[\w-]+\((?:[^()]|\((?:[^()]|\((?:[^()]|\([^()]*\))*\))*\))*\)/g;
 /** Such as "16 / 9", which CSS knows. */
 const RATIO = /^\s*[\d.]+(\s*\/\s*-?[\d.]+)+\s*$/;
-/** "600 16px/1.5 Inter, sans-serif", with its fonts. */
-const TEXT_STYLE = /^.*\d(?:px|r?em|pt|%)(?:\s*\/\s*[\d.]+[a-z%]*)?\s+([a-z].*(?:serif|monospace|system-ui))$/i;
+/** "600 16px/1.5 Inter, sans-serif" and "16px Exo 2", with their fonts. */
+const TEXT_STYLE =
+  /^.*\d(?:px|r?em|pt|%)(?:\s*\/\s*[\d.]+[a-z%]*)?\s+([A-Za-z].*(?:serif|monospace|system-ui)|[A-Z][^()]*)$/;
 const BARE_CURVE = /^[\d.]+(\s*,\s*-?[\d.]+){3}$/;
+/** "{scale.4}px", "-{gap}": a custom property is never a part of a word. */
+const GLUED = /[\w%-]\{[^{}]+\}|\{[^{}]+\}[\w%-]/;
+const GLUED_REFERENCE = /^([+-]?)(\{[^{}]+\})([a-z]*|%)$/i;
+const QUOTED = /(['"]).*?\1|url\([^()]*\)/gis;
+/** "0 (2px * 3) 4px": among other values, a sum has to say what it is. */
+const SUM_IN_BRACKETS = /(^|[\s,])(\((?:[^()]|\([^()]*\))*\))/g;
 /** A number on its own in a shadow, or one that is added in a sum; what is a function's or a reference's is passed over. */
 const BARE_OPERAND = new RegExp(
   String.raw`${FUNCTIONS.source}|\{[^{}]*\}|(?<=^|[\s,(])(?<![*/]\s*)(-?(?!0+(?:\.0+)?(?:[\s,)]|$))[\d.]+)(?=[\s,)]|$)(?!\s*[*/])`,
@@ -175,16 +182,23 @@ function faultOfOther(text: string, css: string, type: unknown): ValueFault | nu
   if (!type && SLIP.test(css)) return { reason: `“${text}” is not a CSS value` };
   if (type && !tokenTypeOf(type)) return null;
   if (BARE_CURVE.test(css)) return { reason: `“${text}” is not a curve`, isKept: true };
+  if (GLUED.test(text.replace(QUOTED, ''))) return { reason: `“${text}” is not a CSS value`, isKept: true };
+  if (withSums(css) !== css) return { reason: `“${text}” has a sum without its calc`, isKept: true };
   const [, families] = TEXT_STYLE.exec(css) ?? [];
   if (families && needsType(families, 'fontFamily'))
     return { reason: `“${text}” has a font without its quotes`, isKept: true };
-  return BARE_LENGTH.test(css) && isCssShadow(css) ? { reason: `“${text}” has no units`, isKept: true } : null;
+  return BARE_LENGTH.test(css.replace(FUNCTIONS, 'var()')) && isCssShadow(css)
+    ? { reason: `“${text}” has no units`, isKept: true }
+    : null;
 }
+
+const withSums = (text: string) =>
+  isSum(text) ? text : text.replace(SUM_IN_BRACKETS, (all, before, sum) => (isSum(sum) ? `${before}calc${sum}` : all));
 
 /** Published systems have such values under "color", and stylesheets that know what to do with them. */
 function otherColorFault(text: string, css: string): ValueFault | null {
   const color = colorOfChannels(css);
-  if (color) return { reason: `“${text}” is a color only as “${color}”`, isKept: true };
+  if (color) return { reason: `“${text}” holds only the channels of a color`, isKept: true };
   return isCssShadow(css) ? { reason: `“${text}” is a shadow and not a color`, isKept: true } : null;
 }
 
@@ -260,11 +274,12 @@ function guesses(text: string, kind: ValueForm | null): string[] {
     ...(kind === 'color' ? [`#${value}`] : []),
     ...(kind === 'family' ? [withoutGaps, `"${value}"`] : []),
     withBlanks,
-    value.replace(/^-(\{[^{}]+\})$/, '$1 * -1'),
+    value.replace(GLUED_REFERENCE, (_, sign, reference, unit) => `${reference} * ${sign}1${unit}`),
+    withSums(value),
     ...(NUMBER.test(value) ? [value + (kind === 'duration' ? timeUnitOf(value) : 'px')] : []),
     value.replace(TEXT_STYLE, (all, families) => all.slice(0, -families.length) + withQuotes(families)),
     ...(BARE_CURVE.test(value) ? [`cubic-bezier(${value})`] : []),
-    ...(isSum(value) || isCssShadow(value)
+    ...(isSum(value) || isCssShadow(value.replace(/\{[^{}]+\}/g, 'var()'))
       ? [value.replace(BARE_OPERAND, (all, number) => (number ? `${number}px` : all))]
       : []),
   ];

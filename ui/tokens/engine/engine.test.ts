@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { tokenLayersOf } from '../../../common/tokens/token-layers.ts';
 import { validateLayerReference } from './layer-reference.ts';
+import { checkToken } from './token-check.ts';
 import { tokenKind } from './token-kind.ts';
 
 const LAYERS = tokenLayersOf({
@@ -19,6 +20,15 @@ it.each([
   ['component', '{gone}', false, 'Reference not found in semantic or primitive layer: {gone}'],
 ])('judges in the %s layer %s', (layer, value, valid, warning) => {
   expect(validateLayerReference(value, layer, LAYERS)).toEqual(warning ? { valid, warning } : { valid });
+});
+
+it.each([
+  ['dimension', '{gap} * {gap}', 'With its references: “8px * 8px” is not a size'],
+  ['dimension', '{blue}', 'With its references: “#00f” is not a size'],
+  ['color', '{blue}', undefined],
+])('tells that a %s can’t be made of %s', ($type, $value, warning) => {
+  const layers = tokenLayersOf({ primitive: { blue: { $value: '#00f' }, gap: { $value: '8px' } }, semantic: {} });
+  expect(checkToken({ $type, $value }, 'new', 'semantic', layers).warning).toBe(warning);
 });
 
 it.each([

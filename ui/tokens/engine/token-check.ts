@@ -1,4 +1,5 @@
 import { declaredType, likelyType } from '../../../common/tokens/likely-type.ts';
+import { resolveValue } from '../../../common/tokens/resolved-value.ts';
 import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { getByDotPath, isTokenLeaf, referenceTarget, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
 import { asMeant, findFault, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
@@ -9,7 +10,8 @@ export function checkToken(token: TokenLeaf, path: string, layer: string, layers
   const fault = faultOf(token, path, layer, layers);
   if (fault) return { valid: fault.isKept ?? false, warning: faultText(fault) };
   const check = validateLayerReference(token.$value, layer, layers);
-  return check.valid ? (checkChain(token, layers) ?? check) : check;
+  if (!check.valid) return check;
+  return checkChain(token, layers) ?? checkResult(token, declaredType(token, path, layer, layers), layers) ?? check;
 }
 
 export function faultText({ reason, meant }: ValueFault): string {
@@ -23,6 +25,14 @@ function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLay
   if (fault || type) return fault;
   const slip = findFault(value, type, likelyType(value, path, layer, layers));
   return slip && { ...slip, isKept: true };
+}
+
+/** References count as values of the right kind until here: a length for a color, or one that is multiplied by another. */
+function checkResult({ $value }: TokenLeaf, type: unknown, layers: TokenLayers): LayerReferenceCheck | null {
+  const { resolved } = resolveValue($value, layers);
+  if (!type || typeof $value !== 'string' || !$value.includes('{')) return null;
+  const fault = findValueFault(resolved, type);
+  return fault && !fault.isKept ? { valid: true, warning: `With its references: ${fault.reason}` } : null;
 }
 
 /** The build leaves out with a token whatever refers to it. */

@@ -49,7 +49,7 @@ test.each([
   ['{gone} - 2px', 'x.new', 'dimension'],
   ['12', 'spacing.new', 'dimension'],
   ['Source Sans 3, sans-serif', 'x.new', 'fontFamily'],
-  ['Exo 2', 'font.family.new', 'fontFamily'],
+  ['Press Start 2P', 'x.new', 'fontFamily'],
   ['0 1px 2px rgb(0 0 0 / 20%)', 'x.new', 'shadow'],
   // The token that it leads to has a type.
   ['{scale.4}', 'spacing.new', undefined],
@@ -64,6 +64,23 @@ test('what nothing can be made of without a type asks for one', () => {
   expect(make('{scale.odd} * 2', 'x.new', SCALE).fault).toEqual(choose('calc({scale.odd} * 2)'));
   // It stands in a file like this.
   expect(findFault('Source Sans 3, serif', undefined, 'fontFamily')).toEqual(choose("'Source Sans 3', serif"));
+});
+
+test.each([
+  ['{scale.4}px', '{scale.4} * 1px'],
+  ['-{scale.half}em', '{scale.half} * -1em'],
+  ['0 ({scale.4} * 2) 4px #000', '0 calc({scale.4} * 2) 4px #000'],
+  ['0 2 4 {color.ink}', '0 2px 4px {color.ink}'],
+  ['600 16px/24px Exo 2', "600 16px/24px 'Exo 2'"],
+  ['0.4, 0, 0.2, 1', 'cubic-bezier(0.4, 0, 0.2, 1)'],
+  // Numbers inside of a function have no units.
+  ['inset 0 1px 0 rgb(255 255 255 / 10%)', undefined],
+  ['5% auto 0', undefined],
+  ['1px solid {color.ink}', undefined],
+])('what browsers make nothing of is marked, and stays: %s', (text, meant) => {
+  expect(findFault(text, undefined, undefined)).toEqual(
+    meant === undefined ? null : { reason: expect.stringContaining(`“${text}”`), meant, isKept: true },
+  );
 });
 
 test('a word among colors that is none of them is told, and stays', () => {
