@@ -14,8 +14,7 @@ export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.jso
 /** SHA-256 of the template's text in each version that was handed out, and of the present one, which comes last. */
 export const TEMPLATE_HASHES = [
   'f10997e0ae098b78e7dc8112937f33afa51162d48cebe9dc11abbb282aa6c0bc',
-  '787a666f1bac6a1bba8cbc3064d031f5ae5de56353f0ed8dc1ce1400126bbcca',
-  '92504abf56582e1c33b9b95005d2f22a67c223a97e52fa10be2a50bf2ef85a28',
+  'a91b6ec6a48149fd915ff6bfa2a8391046527777c44eaf06e85d8ad8d2c7afb1',
 ];
 
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;
