@@ -404,7 +404,11 @@ test('colours of which a published system keeps only the channels reach its styl
     border: { action: { $value: '{color.primary.500}, 1' } },
     background: { disabled: { $value: '{color.neutral.900}, 0.1' } },
   };
-  const project = await projectWith({ 'tokens/default/component.tokens.json': { color } });
+  const project = await projectWith({
+    'tokens/default/primitive.tokens.json': { color },
+    'tokens/default/semantic.tokens.json': {},
+    'tokens/default/component.tokens.json': {},
+  });
   expect((await rebuildTokensAllPlatforms(project.root)).warning).toBe(null);
   const { light } = await computedIn(await variables(project), {
     color: 'rgba(var(--color-border-action))',
