@@ -19,7 +19,7 @@ import type { Random } from './random-numbers.ts';
 const LIBRARY = 'platforms/react/ds-lib';
 const COMPONENTS = `${LIBRARY}/src/components`;
 /** A component lies among all others, or in a folder that sorts it. */
-const SORTED = ['', 'atoms/', 'molecules/'];
+const SORTED = ['', 'atoms/', 'molecules/', 'molecules/forms/'];
 const FONTS = 'tokens/default/fonts.json';
 export const TOKENS = 'tokens/default/primitive.tokens.json';
 export const BARREL = `${LIBRARY}/src/index.ts`;
@@ -46,6 +46,8 @@ export class AddingDesigner {
   readonly #project: CloudProject;
   readonly #random: Random;
   readonly #isAmongAdding: boolean;
+  readonly #staysOnMain: boolean;
+  hasConflicts = false;
   /** Null on the shared copy. */
   #ownCopy: string | null = null;
   #made = 0;
@@ -55,7 +57,7 @@ export class AddingDesigner {
     copy: Awaited<ReturnType<typeof freshCopy>>,
     project: CloudProject,
     random: Random,
-    { isAmongAdding = true } = {},
+    { isAmongAdding = true, staysOnMain = false } = {},
   ) {
     this.folder = copy.folder;
     this.#copy = copy;
@@ -63,13 +65,14 @@ export class AddingDesigner {
     this.#project = project;
     this.#random = random;
     this.#isAmongAdding = isAmongAdding;
+    this.#staysOnMain = staysOnMain;
   }
 
   /** Adds, edits or deletes something. */
   async work(): Promise<void> {
     const { folder } = this;
     const own = `${this.#name}${this.#made++}`;
-    switch (this.#random(9)) {
+    switch (this.#random(12)) {
       case 0:
       case 1: {
         const place = `${this.#pick(SORTED)}${own}`;
@@ -81,6 +84,10 @@ export class AddingDesigner {
       }
       case 8:
         return this.#moveComponent();
+      case 9:
+      case 10:
+      case 11:
+        return this.#isAmongAdding ? this.#editComponent(own) : undefined;
       case 2:
         if (await this.#hasButton()) await this.#draw(`${COMPONENTS}/Button/${own}.png`);
         return;
@@ -109,10 +116,11 @@ export class AddingDesigner {
   }
 
   /** Answers whether anything has moved, or waits here for a copy that it may travel with. */
-  async sync(): Promise<boolean> {
+  async sync({ decides = true } = {}): Promise<boolean> {
     await syncTokens(await this.#open());
     const { conflicts, pushed, pulled, heldBack } = await this.#copy.sync();
-    for (const conflict of conflicts) {
+    this.hasConflicts = conflicts.length > 0;
+    for (const conflict of decides ? conflicts : []) {
       // Beside somebody who edits components, "mine" would take from one what others have added to it.
       const choice = this.#isAmongAdding && this.#random(2) === 0 ? 'mine' : 'theirs';
       await this.#copy.resolve(conflict, choice);
@@ -122,6 +130,14 @@ export class AddingDesigner {
     }
     if (conflicts.length === 0 && !this.#ownCopy) await this.publish();
     return conflicts.length + pushed.length + pulled.length > 0 || Boolean(heldBack);
+  }
+
+  /** Where each component lies, by its name. */
+  async places(): Promise<Map<string, string[]>> {
+    const files = await this.folder.files(COMPONENTS);
+    const found = files.flatMap((path) => /^(?:.*\/)?(\w+)(?=\/\1\.stories\.tsx$)/.exec(path)?.[0] ?? []);
+    const whole = found.filter((place) => files.includes(`${place}/${basename(place)}.tsx`));
+    return Map.groupBy(whole, (place) => basename(place));
   }
 
   /** Whatever is still here alone is added for everyone. */
@@ -141,9 +157,23 @@ export class AddingDesigner {
 
   /** Starts a copy of their own, brings it what the shared one has got since, or adds it there and is back on that one. */
   async goOn(): Promise<void> {
-    if (!this.#ownCopy) await this.#startCopy();
+    if (this.#staysOnMain) await this.sync({ decides: false });
+    else if (!this.#ownCopy) await this.#startCopy();
+    else if (this.#random(3) === 0) await this.#lookAtMain(this.#ownCopy);
     else if (this.#random(2) === 0) await getLatest(() => this.#open(), this.#combine);
     else await this.addForEveryone();
+  }
+
+  /** And back. */
+  async #lookAtMain(own: string): Promise<void> {
+    const before = await this.places();
+    const left = await switchBranch(await this.#open(), 'main');
+    // Something has to be decided first.
+    if (!left.ok) return void (await this.sync());
+    await switchBranch(await this.#open(), own);
+    const now = await this.places();
+    const lost = [...before.keys()].filter((name) => !now.has(name));
+    if (lost.length > 0) throw new Error(`${this.#name} lacks ${lost} after a look at the shared copy`);
   }
 
   async addForEveryone(): Promise<void> {
@@ -177,11 +207,22 @@ export class AddingDesigner {
     return (await this.folder.files(COMPONENTS)).includes('Button/Button.tsx');
   }
 
+  async #editComponent(own: string): Promise<void> {
+    const { folder } = this;
+    const places = [...(await this.places()).values()].flat();
+    if (places.length === 0) return;
+    const place = this.#pick(places);
+    const name = basename(place);
+    const spec = `specs/${name}.spec.yaml`;
+    const path = this.#random(3) === 0 ? spec : `${COMPONENTS}/${place}/${name}.tsx`;
+    const line = path === spec ? `intent: ${own}\n` : `${own}\n`;
+    await folder.lay({ [path]: path === spec ? `name: ${name}\n${line}` : (await folder.text(path)) + line });
+  }
+
   /** Into a folder that sorts it, on to another one, or out again. */
   async #moveComponent(): Promise<void> {
     const { folder } = this;
-    const files = await folder.files(COMPONENTS);
-    const places = files.flatMap((path) => /^(?:.*\/)?(\w+)(?=\/\1\.stories\.tsx$)/.exec(path)?.[0] ?? []);
+    const places = [...(await this.places()).values()].flat();
     if (places.length === 0) return;
     const from = this.#pick(places);
     const to = this.#pick(SORTED) + basename(from);

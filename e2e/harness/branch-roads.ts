@@ -43,6 +43,7 @@ export interface Journey {
 
 const PLATFORMS = ['react', 'vue'];
 const COMPONENTS = ['Button', 'Card', 'Plain'];
+const SORTED_FILES = { 'Sorted/Sorted.tsx': 'sorted\n', 'Sorted/Sorted.stories.tsx': 'export default {};\n' };
 
 /** Answers what must not have happened. */
 export async function travel(cloud: CloudServer, journey: Journey, random: Random): Promise<string[]> {
@@ -134,9 +135,11 @@ export async function travel(cloud: CloudServer, journey: Journey, random: Rando
 }
 
 function filesOf(platforms: string[]): Record<string, string | object> {
-  const components = platforms.flatMap((platform) =>
-    COMPONENTS.map((name) => [`${libraryOf(platform)}/src/components/${name}/${name}.tsx`, `${platform} ${name}\n`]),
-  );
+  const components = platforms.flatMap((platform) => {
+    const folder = `${libraryOf(platform)}/src/components`;
+    const sorted = Object.entries(SORTED_FILES).map(([file, text]) => [`${folder}/atoms/${file}`, text]);
+    return [...COMPONENTS.map((name) => [`${folder}/${name}/${name}.tsx`, `${platform} ${name}\n`]), ...sorted];
+  });
   const specs = COMPONENTS.map((name) => [`specs/${name.toLowerCase()}.spec.yaml`, `name: ${name}\n`]);
   return {
     'corvalen.yml': '# main\n',
@@ -163,6 +166,7 @@ function changeOther(project: CloudProject, other: CloudBranch): void {
   writeUnit(project, 'Button', { 'Button.tsx': 'other button\n' }, { branch, spec: 'name: Other\n' });
   writeUnit(project, 'Badge', { 'Badge.tsx': 'badge\n' }, { branch });
   for (const platform of other.units.keys()) {
+    writeUnit(project, 'atoms', { ...SORTED_FILES, 'Extra/Extra.tsx': 'extra\n' }, { branch, platform });
     writeUnit(project, 'Plain', { 'Plain.tsx': 'without a spec\n' }, { branch, platform });
     other.units.get(platform)?.delete('Card');
   }

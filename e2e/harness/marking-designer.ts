@@ -1,7 +1,12 @@
+import { existsSync } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import type { Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 
 export const PRIMITIVE = 'tokens/default/primitive.tokens.json';
+/** It is moved between these. */
+export const SORTED = ['Sorted', 'atoms/Sorted', 'molecules/forms/Sorted'];
 export const libraryOf = (platform: string) => `platforms/${platform}/ds-lib`;
 
 /** Puts a mark into each file that they change, so that it can be found again. */
@@ -23,6 +28,16 @@ export class MarkingDesigner {
     const button = `${library}/src/components/Button`;
     await this.#add(`${button}/Button.tsx`, when, (mark) => `// ${mark}`);
     await this.#add(`${button}/icons/add.ts`, when, (mark) => `// ${mark}`);
+    const components = `${library}/src/components`;
+    const place = SORTED.findLast((one) => existsSync(this.#folder.at(`${components}/${one}/Sorted.stories.tsx`)));
+    const to = SORTED[this.#random(SORTED.length)] as string;
+    if (place && place !== to) {
+      await rm(this.#folder.at(`${components}/${to}`), { recursive: true, force: true });
+      await mkdir(dirname(this.#folder.at(`${components}/${to}`)), { recursive: true });
+      await rename(this.#folder.at(`${components}/${place}`), this.#folder.at(`${components}/${to}`));
+    }
+    if (place) await this.#add(`${components}/${to}/Sorted.tsx`, when, (mark) => `// ${mark}`);
+    await this.#add(`${components}/molecules/New${when}/New${when}.tsx`, when, (mark) => `// ${mark}`);
     await this.#add(`${library}/src/components/New${when}/New${when}.tsx`, when, (mark) => `// ${mark}`);
     await this.#add(`${library}/vite.config.ts`, when, (mark) => `// ${mark}`);
     await this.#add('specs/button.spec.yaml', when, (mark) => `${mark}: true`);

@@ -8,7 +8,7 @@ import type { CloudProject } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { freshProject } from './project.ts';
 import { randomFrom } from './random-numbers.ts';
-import { hasMark, MARK, RandomStudio } from './random-studio.ts';
+import { hasMark, MARK, RandomStudio, SORTING_UNITS } from './random-studio.ts';
 
 const HOUR = 60 * 60_000;
 
@@ -29,7 +29,7 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
   const random = randomFrom(seed);
   const platforms = random(2) === 0 ? ['react'] : ['react', 'vue'];
   const project = cloud.addProject({ slug: `northwind-${seed}` });
-  const unclear = new Set<string>();
+  const unclear = new Set(SORTING_UNITS);
   const open = async (name: string) => {
     const files = { 'platforms/platforms.json': { active: 'react', platforms } };
     const config = {
@@ -74,6 +74,9 @@ export async function liveThroughAnHour(cloud: CloudServer, seed: number): Promi
     return Boolean(result?.pushed.length || result?.pulled.length || result?.conflicts.length);
   };
 
+  // Two that were made in different folders would be two.
+  await studios[0].makeSorted();
+  for (const studio of studios) await pass(studio, false);
   while (clock < HOUR) {
     clock += random(120_000);
     const studio = studios[random(2)] as RandomStudio;

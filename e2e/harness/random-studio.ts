@@ -1,11 +1,12 @@
-import { readFile, rm } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { mkdir, readFile, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { componentSpecFile, recipeSpecFile } from '../../common/components/component-spec.ts';
 import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { withLineFeeds } from '../../common/text/line-ends.ts';
 import type { HttpClient } from '../../lib/account/control-plane.ts';
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
+import { handedOnTo } from '../../lib/components/former-places.ts';
 import { blobSha } from '../../lib/files/content.ts';
 import { resolveComponentConflict } from '../../lib/sync/conflicts.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
@@ -16,6 +17,14 @@ import type { Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
 
 const COMPONENTS = ['Button', 'Card', 'recipe:Checkout'];
+/** These are moved from folder to folder, and begin here. */
+const SORTED = new Map([
+  ['Badge', 'atoms/'],
+  ['Field', 'molecules/forms/'],
+]);
+const FOLDERS = ['', ...SORTED.values()];
+/** Nobody can tell by the marks in a folder whose they are. */
+export const SORTING_UNITS = ['atoms', 'molecules', ...SORTED.keys()];
 const LIBRARY_FILES = ['package.json', '.storybook/main.ts', 'src/reset.css'];
 /** What users write into files, each once. */
 export const MARK = /\b(?:mira|noor)\d+\b/g;
@@ -61,28 +70,57 @@ export class RandomStudio {
     this.#platforms = platforms;
   }
 
+  /** What is moved from folder to folder later on. */
+  async makeSorted(): Promise<void> {
+    for (const platform of this.#platforms) {
+      const library = `platforms/${platform}/ds-lib/src`;
+      const places = [...SORTED].map(([name, folder]) => `components/${folder}${name}`);
+      const files = places.flatMap((place) => [
+        [`${library}/${place}/${basename(place)}.tsx`, ''],
+        [`${library}/${place}/${basename(place)}.stories.tsx`, 'export default {};'],
+      ]);
+      const exports = places.map((place) => `export * from './${place}';\n`).join('');
+      await this.folder.lay({ ...Object.fromEntries(files), [`${library}/index.ts`]: exports });
+    }
+  }
+
   /** Everything that the user does to files between two passes, or while one runs. */
-  async edit(): Promise<string> {
+  async edit({ moves = true } = {}): Promise<string> {
     const random = this.#random;
     const platform = this.#pick(this.#platforms);
     const library = `platforms/${platform}/ds-lib`;
-    const { dirName: component, isRecipe } = componentLocation(this.#pick(COMPONENTS));
-    const folder = `${library}/src/${isRecipe ? 'recipes' : 'components'}/${component}`;
+    const { dirName: component, isRecipe } = componentLocation(this.#pick([...COMPONENTS, ...SORTED.keys()]));
+    const components = `${library}/src/${isRecipe ? 'recipes' : 'components'}`;
+    const places = await this.#foldersOf(components, component);
+    const place = places[0] ?? SORTED.get(component) ?? '';
+    const folder = `${components}/${place}${component}`;
     const spec = isRecipe ? `specs/recipes/${recipeSpecFile(component)}` : `specs/${componentSpecFile(component)}`;
     if (this.#halfWritten === component) this.unclear.add(component);
     const mark = `${this.name}${this.#marked++}`;
     const add = async (path: string, comment: (mark: string) => string) => {
       const text = await readFile(this.folder.at(path), 'utf8').catch(() => '');
-      await this.folder.lay({ [path]: `${text}${comment(mark)}\n` });
+      const save = () => this.folder.lay({ [path]: `${text}${comment(mark)}\n` });
+      // A pass may just have moved the folder.
+      await save().catch(save);
       this.marks.push(mark);
       return `${this.name} adds ${mark} to ${path}`;
     };
-    const isThere = (await this.folder.files(folder)).length > 0;
+    const isThere = places.length > 0;
+    const to = this.#pick(FOLDERS) + component;
+    // Where a pass has ended in the middle of a folder, nobody would go on moving what is there of it.
+    const isWhole = places.length === 1 && this.#halfWritten === null;
+    if (moves && isWhole && SORTED.has(component) && to !== place + component && random(3) === 0) {
+      await rm(this.folder.at(`${components}/${to}`), { recursive: true, force: true });
+      await mkdir(dirname(this.folder.at(`${components}/${to}`)), { recursive: true });
+      await rename(this.folder.at(folder), this.folder.at(`${components}/${to}`));
+      return `${this.name} moves ${place}${component} to ${to} for ${platform}`;
+    }
     if (!isThere) {
+      if (SORTED.has(component)) return `${this.name} finds no ${component}`;
       await add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
       if (isRecipe) return `${this.name} creates the recipe ${component} for ${platform}`;
       const barrel = `${library}/src/index.ts`;
-      const line = `export * from './components/${component}';\n`;
+      const line = `export * from './components/${place}${component}';\n`;
       const text = await readFile(this.folder.at(barrel), 'utf8').catch(() => '');
       const lines = [...new Set([...text.split(/(?<=\n)/), line])].sort();
       await this.folder.lay({ [barrel]: lines.join('') });
@@ -120,6 +158,12 @@ export class RandomStudio {
       default:
         return add(`${folder}/${component}.tsx`, (own) => `// ${own}`);
     }
+  }
+
+  async #foldersOf(components: string, component: string): Promise<string[]> {
+    const source = `${component}/${component}.tsx`;
+    const files = await this.folder.files(components);
+    return files.filter((path) => `/${path}`.endsWith(`/${source}`)).map((path) => path.slice(0, -source.length));
   }
 
   /** As a git pull does: the other one's component as it is there, with its spec. */
@@ -190,9 +234,11 @@ export class RandomStudio {
     return isEdited && [...theirs].some((mark) => !ours.has(mark));
   }
 
-  /** All that this sync is for, by path, whatever the line ends. */
+  /** All that this sync is for, by path, whatever the line ends. What stays in a former place is deleted here only. */
   async files(): Promise<Record<string, string>> {
-    const texts = [...(await this.#texts())].filter(([path]) => !/^(?:\.corvalen\/|corvalen\.yml$)/.test(path));
+    const texts = [...(await this.#texts())].filter(
+      ([path, text]) => !/^(?:\.corvalen\/|corvalen\.yml$)/.test(path) && handedOnTo(text) === null,
+    );
     return Object.fromEntries(texts.map(([path, text]) => [path, withLineFeeds(text)]));
   }
 
@@ -209,7 +255,7 @@ export class RandomStudio {
   #http(edits: boolean): HttpClient {
     const fetch = async (...request: Parameters<typeof globalThis.fetch>) => {
       // Users don't wait for a pass.
-      if (edits && this.#random(40) === 0) this.log(`during its pass, ${await this.edit()}`);
+      if (edits && this.#random(40) === 0) this.log(`during its pass, ${await this.edit({ moves: false })}`);
       const moment = this.#meanwhile;
       if (moment && moment.after-- === 0) await moment.happens();
       const end = this.#end;

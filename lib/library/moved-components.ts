@@ -4,11 +4,12 @@
  */
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
-import { basename, dirname, join, posix } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { namesMatch } from '../../common/components/component-names.ts';
 import { isScript, isSource } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-names.ts';
+import type { Manifest } from '../../common/sync/components.ts';
+import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { isComponentDirectory, sharesFolder } from '../components/component-paths.ts';
 import { formerPlaceText, formerStylesheetText, handedOnTo } from '../components/former-places.ts';
 import { holdsStories } from '../components/grouped-components.ts';
@@ -25,12 +26,22 @@ export interface ComponentPlace {
   prefix: string;
 }
 
-/** What a unit was last agreed to hold, and holds by now, by the hashes of its files. */
-export interface ComparedUnit {
+/** A unit's files as both sides last knew them, here and on the other side, by their hashes. */
+export interface UnitSides {
   name: string;
-  agreed: ReadonlyMap<string, string>;
-  found: ReadonlyMap<string, string>;
+  known: Manifest;
+  ours: Manifest;
+  theirs: Manifest;
 }
+
+/** Where a component lies on each side. */
+export interface MovedComponent {
+  known: ComponentPlace;
+  ours: ComponentPlace;
+  theirs: ComponentPlace;
+}
+
+type Side = 'known' | 'ours' | 'theirs';
 
 const ENDING = /\.[^.]+$/;
 const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
@@ -62,52 +73,66 @@ export function componentPlaces(conventions: PlatformConventions, unit: string, 
 export const outermost = (prefixes: readonly string[]): string[] =>
   prefixes.filter((prefix) => !prefixes.some((other) => other !== prefix && prefix.startsWith(other)));
 
-/**
- * What is gone from its folder while one of the same name has come into another one. A copy that was made first, and shared,
- * is told by its files.
- */
-export function findMoved(
-  conventions: PlatformConventions,
-  units: readonly ComparedUnit[],
-  /** Former places that lead to where nothing is any more. */
-  movedOn: readonly ComponentPlace[] = [],
-): { from: ComponentPlace; to: ComponentPlace }[] {
-  const lacking = units.filter(({ agreed, found }) => [...agreed.keys()].some((key) => !found.has(key)));
-  const goneNow = lacking.flatMap(({ name: unit, agreed, found }) =>
-    outermost(componentPlaces(conventions, unit, agreed.keys()).filter((prefix) => !holdsBelow(found, prefix))).map(
-      (prefix) => ({ unit, prefix, files: new Set(valuesBelow(agreed, prefix)) }),
-    ),
-  );
-  const gone = [...goneNow, ...movedOn.map((place) => ({ ...place, files: null }))];
-  if (gone.length === 0) return [];
-  const here = units.flatMap(({ name: unit, agreed, found }) => {
-    const before = componentPlaces(conventions, unit, agreed.keys());
-    // Nobody on macOS or Windows gets one beside which the same name is spelt otherwise.
-    const isAlone = (prefix: string) =>
-      ![...found.keys()].some((key) => !key.startsWith(prefix) && spelling(key).startsWith(spelling(prefix)));
-    const places = componentPlaces(conventions, unit, found.keys()).filter(isAlone);
-    return places.map((prefix) => {
-      return { unit, prefix, isNew: !before.includes(prefix), files: valuesBelow(found, prefix) };
-    });
-  });
-  return gone.flatMap(({ files, ...from }) => {
-    // It may have got other capital letters on the way. Where nothing else has changed, it hasn't moved.
-    const isSame = (to: ComponentPlace) =>
-      spelling(folderName(to)) === spelling(folderName(from)) &&
-      spelling(join(to.unit, to.prefix)) !== spelling(join(from.unit, from.prefix)) &&
-      componentLocation(to.unit).isRecipe === componentLocation(from.unit).isRecipe;
-    const to = here.find(
-      (place) => isSame(place) && (!files || place.isNew || place.files.some((sha) => files.has(sha))),
+/** The components that lie elsewhere by now, here or on the other side. One that is only gone was deleted. */
+export function findMoved(conventions: PlatformConventions, units: readonly UnitSides[]): MovedComponent[] {
+  const isWhole = ({ known, ours, theirs }: UnitSides) =>
+    Object.keys(known).every((key) => Object.hasOwn(ours, key) && Object.hasOwn(theirs, key));
+  if (units.every(isWhole)) return [];
+  const placesOn = (side: Side) => {
+    const places = units.flatMap((unit) =>
+      componentPlaces(conventions, unit.name, Object.keys(unit[side])).map((prefix) => {
+        return { unit: unit.name, prefix, files: below(unit[side], prefix) };
+      }),
     );
-    return to ? [{ from, to: { unit: to.unit, prefix: to.prefix } }] : [];
+    return Map.groupBy(places, nameKey);
+  };
+  const [known, ours, theirs] = (['known', 'ours', 'theirs'] as const).map(placesOn) as [Places, Places, Places];
+  /** Null where it is nowhere. A copy that was made first, and shared, is told by its files. */
+  const follow = (side: Places, from: Place, other?: ComponentPlace | null): ComponentPlace | null => {
+    const places = side.get(nameKey(from)) ?? [];
+    if (places.some((place) => isSamePlace(place, from))) return from;
+    const before = known.get(nameKey(from)) ?? [];
+    const files = new Set(Object.values(from.files));
+    const possible = places.filter(
+      (place) =>
+        !before.some((one) => isSamePlace(one, place)) || Object.values(place.files).some((sha) => files.has(sha)),
+    );
+    return possible.find((place) => !other || !isSamePlace(place, other)) ?? possible[0] ?? null;
+  };
+  const moved = [...known.values()].flat().flatMap((from): MovedComponent[] => {
+    const there = follow(theirs, from, follow(ours, from));
+    const here = follow(ours, from, there);
+    if (!there || !here || (isSamePlace(there, from) && isSamePlace(here, from))) return [];
+    return [{ known: toPlace(from), ours: toPlace(here), theirs: toPlace(there) }];
   });
+  // Those within another one go along with it.
+  const isWithin = (one: ComponentPlace, other: ComponentPlace) =>
+    one.unit === other.unit && one.prefix !== other.prefix && one.prefix.startsWith(other.prefix);
+  return moved.filter((one) => !moved.some((other) => isWithin(one.known, other.known)));
 }
 
-/** The units between which components have moved, in groups. Those that such a component has come to are first. */
-export function linkedByMoves(conventions: PlatformConventions, units: readonly ComparedUnit[]): string[][] {
-  const places = units.map(({ name: unit, agreed, found }) => {
-    const [before, now] = [agreed, found].map((files) =>
-      componentPlaces(conventions, unit, files.keys()).map((prefix) => spelling(folderName({ unit, prefix }))),
+type Place = ComponentPlace & { files: Manifest };
+type Places = Map<string, Place[]>;
+const toPlace = ({ unit, prefix }: ComponentPlace): ComponentPlace => ({ unit, prefix });
+
+/** It may have got other capital letters on the way. */
+const nameKey = (place: ComponentPlace) => `${componentLocation(place.unit).isRecipe} ${spelling(folderName(place))}`;
+
+/** Where only capital letters have changed, nothing has moved. */
+export const isSamePlace = (one: ComponentPlace, other: ComponentPlace): boolean =>
+  spelling(join(one.unit, one.prefix)) === spelling(join(other.unit, other.prefix));
+
+/** Whether a unit holds a component that isn't there in another version of it. */
+export function holdsMore(conventions: PlatformConventions, unit: string, files: Manifest, others: Manifest): boolean {
+  const [own, there] = [files, others].map((manifest) => componentPlaces(conventions, unit, Object.keys(manifest)));
+  return own?.some((prefix) => !there?.includes(prefix)) ?? false;
+}
+
+/** The units between which components have moved here, in groups. Those that such a component has come to are first. */
+export function linkedByMoves(conventions: PlatformConventions, units: readonly UnitSides[]): string[][] {
+  const places = units.map(({ name: unit, known, ours }) => {
+    const [before, now] = [known, ours].map((files) =>
+      componentPlaces(conventions, unit, Object.keys(files)).map((prefix) => nameKey({ unit, prefix })),
     ) as [string[], string[]];
     const [lost, gained] = [before.filter((name) => !now.includes(name)), now.filter((name) => !before.includes(name))];
     return { unit, lost, gained };
@@ -191,17 +216,12 @@ export function formerPlaces(files: Readonly<Record<string, Content | null>>): M
 export const wayIn = (content: Content | null | undefined): string | null =>
   typeof content === 'string' ? handedOnTo(content) : null;
 
-/** The component's place by the way to it from another one; null for a way that leads out of the components. */
-export function placeFrom({ unit, prefix }: ComponentPlace, way: string): ComponentPlace | null {
-  const { dirName, isRecipe } = componentLocation(unit);
-  const [first = '', ...deeper] = posix.join(dirName, prefix, way).split('/').filter(Boolean);
-  if (first === '..') return null;
-  return { unit: (isRecipe ? RECIPE_PREFIX : '') + first, prefix: deeper.map((folder) => `${folder}/`).join('') };
-}
-
 const folderName = ({ unit, prefix }: ComponentPlace): string =>
   prefix === '' ? componentLocation(unit).dirName : basename(dirname(join(prefix, 'file')));
-const holdsBelow = (files: ReadonlyMap<string, string>, prefix: string): boolean =>
-  [...files.keys()].some((key) => key.startsWith(prefix));
-const valuesBelow = (files: ReadonlyMap<string, string>, prefix: string): string[] =>
-  [...files].flatMap(([key, sha]) => (key.startsWith(prefix) ? [sha] : []));
+/** The files in a folder of a unit, by their names there. */
+export const below = <Value>(files: Readonly<Record<string, Value>>, prefix: string): Record<string, Value> =>
+  Object.fromEntries(
+    Object.entries(files).flatMap(([key, value]) =>
+      key.startsWith(prefix) ? [[key.slice(prefix.length), value]] : [],
+    ),
+  );

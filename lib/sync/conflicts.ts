@@ -7,13 +7,13 @@ import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { type Library, openLibrary } from '../library/library.ts';
-import { formerPlaces } from '../library/moved-components.ts';
+import { holdsMore } from '../library/moved-components.ts';
+import { manifestOf } from '../library/unit-content.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
-import { holdsFormerPlace, isMovedAway } from './units/component-moves.ts';
+import type { OtherBranch } from './units/component-moves.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
-import { replaced } from './units/unit-decision.ts';
 import { UnitMemory } from './units/unit-memory.ts';
 import { withUnit } from './units/unit-pass.ts';
 
@@ -26,10 +26,10 @@ export async function resolveComponentConflict(
   { name, version, manifest, resolution, platform, specSha = null }: ConflictResolution,
 ): Promise<{ replacedIn: string | null }> {
   const own = await platformCopy(copy, platform);
+  const prefers = resolution === 'theirs' ? 'theirs' : 'ours';
   await withUnit(own, name, { version, manifest, specSha }, async (given, { exchange, merge }) => {
-    const { unit, hasMovedHere } = await exchange.bringAlong(given, resolution === 'theirs' ? 'theirs' : 'mine');
-    if (hasMovedHere) await merge.keepOver(resolution === 'theirs' ? replaced(unit) : unit);
-    else if (own.library.files.isLoose(name)) await exchange.joinAs(unit, resolution === 'theirs' ? 'theirs' : 'ours');
+    const unit = await merge.follow(given, prefers);
+    if (own.library.files.isLoose(name)) await exchange.joinAs(unit, prefers);
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await merge.keepOver(unit);
   });
@@ -42,7 +42,8 @@ export async function compareVersions(copy: Copy, conflict: ConflictVersion): Pr
   const { library, transport } = own;
   // Without the turn of those who write: nothing is saved.
   const unit = await new UnitMemory(own, own.index.load()).look(conflict.name, headOf(conflict));
-  const side = { known: await knownFiles(copy, own, conflict, unit.base?.files), theirs: conflict.manifest };
+  const other = conflict.isMerge ? await otherBranch(copy, own, conflict) : undefined;
+  const side = { known: other?.common ?? unit.base?.files ?? {}, theirs: conflict.manifest };
   const { compared } = await compareUnit(unit, side, library.files, transport);
   if (library.files.isLoose(conflict.name)) {
     return compared.filter(({ changedBy }) => changedBy === 'both').map(toComparedFile);
@@ -58,7 +59,7 @@ export async function compareVersions(copy: Copy, conflict: ConflictVersion): Pr
 export async function openBothVersions(copy: Copy, conflict: OpenedConflict): Promise<BothVersions> {
   const own = await platformCopy(copy, conflict.platform);
   const compared = await withUnit(own, conflict.name, headOf(conflict), async (unit, { merge }) =>
-    merge.openBoth(unit, await knownFiles(copy, own, conflict, unit.base?.files), conflict.chosen),
+    merge.openBoth(unit, conflict.isMerge ? await otherBranch(copy, own, conflict) : undefined, conflict.chosen),
   );
   return { files: compared.map(toComparedFile), replacedIn: copy.replaced.folder };
 }
@@ -69,16 +70,14 @@ const toComparedFile = ({ theirs, mine, ...file }: ComparedContent): ComparedFil
   return { ...file, theirs: theirs && toAddress(theirs), mine: mine && toAddress(mine) };
 };
 
-/** What both versions began from. */
-async function knownFiles(
+async function otherBranch(
   copy: Copy,
   own: PlatformCopy,
-  { name, isMerge = false }: Pick<ConflictVersion, 'name' | 'isMerge'>,
-  agreed: Manifest = {},
-): Promise<Manifest> {
-  if (!isMerge) return agreed;
+  { name, manifest }: Pick<ConflictVersion, 'name' | 'manifest'>,
+): Promise<OtherBranch> {
   const { transport } = await platformCopy(onBranch(copy, DEFAULT_BRANCH), own.platform);
-  return commonFiles(name, own.transport, transport);
+  const [common, { components }] = await Promise.all([commonFiles(name, own.transport, transport), transport.list()]);
+  return { common, heads: new Map([...components, { name, manifest }].map((head) => [head.name, head.manifest])) };
 }
 
 /** The files of a unit as they would be sent from here, with its spec. */
@@ -123,9 +122,7 @@ export async function pushRebasedComponent(
 ): Promise<MergedPush> {
   const own = await platformCopy(copy, platform);
   const other =
-    theirs && own.library.files.isLoose(name)
-      ? { theirs, known: await knownFiles(copy, own, { name, isMerge: true }) }
-      : undefined;
+    theirs && own.library.files.isLoose(name) ? await otherBranch(copy, own, { name, manifest: theirs }) : undefined;
   return withUnit({ ...own, summary }, name, undefined, (unit, { merge }) =>
     merge.pushMerged(unit, lineageParent, other),
   );
@@ -135,10 +132,10 @@ export async function pushRebasedComponent(
 export async function meetsMoves(copy: Copy, conflicts: readonly MergeConflict[]): Promise<boolean> {
   for (const [platform, own] of Map.groupBy(conflicts, (conflict) => conflict.platform)) {
     const id = platform || (await getActivePlatformContext(copy.projectRoot)).id;
-    const { transport, library } = await platformCopy(copy, id);
+    const { conventions, files } = await openLibrary(copy, id);
     for (const { name, targetManifest } of own) {
-      if (formerPlaces(library.files.read(name)).size > 0) return true;
-      if (await holdsFormerPlace(targetManifest, transport)) return true;
+      const sides = [manifestOf(files.look(name)), targetManifest] as const;
+      if (holdsMore(conventions, name, ...sides) || holdsMore(conventions, name, sides[1], sides[0])) return true;
     }
   }
   return false;
@@ -160,7 +157,7 @@ export async function inTurnToSettle(copy: LocalCopy, conflicts: readonly MergeC
   const isLeft = ({ platform, name, targetManifest }: MergeConflict) => {
     const library = libraries.get(platform);
     if (!library) return false;
-    return isMovedAway(library.conventions, { name, found: library.files.look(name) }, targetManifest);
+    return holdsMore(library.conventions, name, manifestOf(library.files.look(name)), targetManifest);
   };
   const [left = [], others = []] = [true, false].map((side) => conflicts.filter((one) => isLeft(one) === side));
   return [...others, ...left].map((conflict) => {

@@ -4,7 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { freshCloud, freshCopies, freshCopy } from '../../e2e/harness/cloud.ts';
 import { addForEveryone, getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
 import { moduleExports } from '../components/module-exports.ts';
@@ -234,7 +234,7 @@ test.each([
   await noor.folder.lay({ [`${BUTTON}/Button.tsx`]: source('two') });
   await mira.sync();
   const { conflicts } = await noor.sync();
-  expect(conflicts).toMatchObject([{ name: 'Button' }]);
+  expect(conflicts).toMatchObject([{ name: 'atoms', contested: ['Button/Button.tsx'] }]);
   if (conflicts[0]) await noor.resolve(conflicts[0], choice);
   await settle(noor, mira);
   for (const copy of [mira, noor]) {
@@ -266,19 +266,6 @@ test('a component is whole again when its files are put back among what had stay
   for (const { folder } of [mira, noor]) {
     expect(await folder.files(BUTTON)).toEqual(before);
     expect((await moduleExports(folder.at(`${MOVED}/Button.ts`))).has('Button')).toBe(true);
-  }
-});
-
-test('a component that an older studio puts back into its former place is changed where it is', async () => {
-  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
-  const before = readUnit(project, 'Button') ?? {};
-  await move(mira, BUTTON, MOVED);
-  await settle(mira, noor);
-  writeUnit(project, 'Button', { ...before, 'Button.tsx': source('two') });
-  await settle(noor, mira);
-  for (const copy of [mira, noor]) {
-    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
-    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source('two'));
   }
 });
 

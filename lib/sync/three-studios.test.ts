@@ -31,9 +31,11 @@ test.each(courses)(
     const project = cloud.addProject({ slug: `northwind-${seed}` });
     const random = randomFrom(seed);
     const isToday = kind === 'today’s';
+    const staysOnMain = isToday && seed % 4 === 0;
     const open = async (name: string) =>
       new AddingDesigner(name, await freshCopy(cloud, project, START, name), project, random, {
         isAmongAdding: isToday,
+        staysOnMain,
       });
     const openThird = () => {
       if (kind === 'a text') return designerWithTextStudio(cloud, project, random);
@@ -46,7 +48,23 @@ test.each(courses)(
     const share = () => {
       if (isShared) Object.assign(branchOf(project, 'main'), { isProtected: false, requiresReview: false });
     };
+    /** Those that everybody had. */
+    let shared: string[] = [];
+    const meet = async () => {
+      for (let round = 0; round < 4; round += 1) {
+        for (const designer of designers) await (designer as AddingDesigner).sync({ decides: false });
+      }
+      const all = await Promise.all(designers.map((designer) => (designer as AddingDesigner).places()));
+      const isDecided = !designers.some((designer) => (designer as AddingDesigner).hasConflicts);
+      for (const places of all) {
+        expect(shared.filter((name) => !places.has(name))).toEqual([]);
+        if (isDecided) expect([...places]).toEqual([...(all[0] as typeof places)]);
+        if (isDecided) expect([...places.values()].filter(({ length }) => length > 1)).toEqual([]);
+      }
+      shared = [...(all[0] as Map<string, string[]>).keys()].filter((name) => all.every((places) => places.has(name)));
+    };
     for (let step = 0; step < 60; step += 1) {
+      if (staysOnMain && step % 10 === 9) await meet();
       const designer = designers[random(3)] as AddingDesigner | OlderDesigner;
       const chance = random(9);
       if (chance < 3) await designer.sync();

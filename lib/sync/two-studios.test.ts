@@ -15,5 +15,11 @@ test.each(seeds)('two studios end with the same files, whatever an hour brings (
   expect(course.faults, log).toEqual([]);
   expect(unaskedReverts(course), log).toEqual([]);
   expect(mira, log).toEqual(noor);
+  // Whatever has moved is in one place.
+  const stories = Object.keys(mira ?? {}).filter((path) => path.endsWith('.stories.tsx'));
+  const isTwice = (path: string) => stories.some((other) => other !== path && nameOf(other) === nameOf(path));
+  expect(stories.filter(isTwice), log).toEqual([]);
   expect(await lostMarks(course), log).toEqual([]);
 });
+
+const nameOf = (path: string) => path.replace(/(?<=ds-lib).*\//, '/');

@@ -1,340 +1,231 @@
-/** A component that was moved into another folder is moved for everybody, with all that still imports it from its former place. */
+/**
+ * A component that one side has moved into another folder is moved for both, with what the other side has changed of it.
+ * From then on its files are compared like all others.
+ */
 import { dirname } from 'node:path';
 import { applyPatch, structuredPatch } from 'diff';
-import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
-import { isSameValue } from '../../../common/values/records.ts';
-import { type ComponentTransport, fetchComponentFiles } from '../../cloud/components.ts';
+import { isSameValue, ownMember } from '../../../common/values/records.ts';
+import { fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
 import {
-  type ComparedUnit,
+  below,
   type ComponentPlace,
   componentPlaces,
   findMoved,
-  formerPlaces,
   handingOn,
-  placeFrom,
+  isSamePlace,
+  type MovedComponent,
   possibleFormerPlaces,
+  type UnitSides,
   wayIn,
 } from '../../library/moved-components.ts';
 import { manifestOf } from '../../library/unit-content.ts';
-import type { UnitFiles } from '../../library/unit-files.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
+import type { ComparedContent } from './compared-unit.ts';
 import type { PlatformCopy } from './platform-copy.ts';
-import type { Head, UnitState } from './unit-decision.ts';
+import type { UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
 
 type Contents = Readonly<Record<string, Content>>;
+type File = Content | undefined;
 
-const MOST_MOVES = 10;
+/** What is to be merged with the branch of this copy. */
+export interface OtherBranch {
+  /** The unit's files as both branches last had them. */
+  common: Manifest;
+  /** By unit, what the other one has. */
+  heads: ReadonlyMap<string, Manifest>;
+}
 
-/**
- * Leaves modules in the former place of what was moved here. Answers the units that this has changed, and whether any holds
- * such a place.
- */
-export async function leaveModules(
+/** For a single unit that both sides have changed. Answers what they have in common from here on. */
+export async function followMovesOf(
   copy: PlatformCopy,
   memory: UnitMemory,
-  units: readonly UnitState[],
-): Promise<{ changed: Set<string>; isAnyMoved: boolean }> {
-  const { library } = copy;
-  const compared = units.map((unit) => comparedHere(unit, memory));
-  const cleared: string[] = [];
-  for (const unit of compared) if (await clearReturned(copy, unit)) cleared.push(unit.name);
-  const isThere = ({ unit, prefix }: ComponentPlace) =>
-    units.some(({ name, found }) => name === unit && [...found.keys()].some((key) => key.startsWith(prefix)));
-  const former = units.flatMap(({ name: unit, found }) => {
-    if (modulesLeft(library.conventions, unit, found.keys()).size === 0) return [];
-    return [...formerPlaces(library.files.read(unit))].map(([prefix, way]) => ({ unit, prefix, way }));
-  });
-  // Of one that is moved again before anybody has heard of it, the place between was never shared.
-  const movedOn = former.flatMap(({ way, ...from }) => {
-    const place = placeFrom(from, way);
-    return place && !isThere(place) ? [from] : [];
-  });
-  const moves = findMoved(library.conventions, compared, movedOn);
-  if (moves.length > 0) await requireOwnFiles(copy);
-  for (const { from, to } of moves) await leaveModule(copy, from, to);
-  return {
-    changed: new Set([...cleared, ...moves.map(({ from }) => from.unit)]),
-    isAnyMoved: former.length + moves.length > 0,
-  };
-}
-
-export function comparedHere({ name, found }: UnitState, memory: UnitMemory): ComparedUnit {
-  const base = memory.baseOf(name);
-  return {
-    name,
-    agreed: new Map(base?.baseVersion ? Object.entries(base.here ?? base.files) : []),
-    found: new Map(Object.entries(manifestOf(found))),
-  };
-}
-
-/** What may be modules in former places, by these: nothing there is named as a component's source. */
-function modulesLeft(conventions: PlatformConventions, unit: string, found: Iterable<string>): Map<string, string[]> {
-  if (isInfrastructureSyncName(unit)) return new Map();
-  const keys = [...found];
-  const places = possibleFormerPlaces(keys);
-  if (places.size > 0) for (const prefix of componentPlaces(conventions, unit, keys)) places.delete(prefix);
-  return places;
-}
-
-/** What had stayed in a former place would hide the component that was put back beside it. Answers whether any did. */
-async function clearReturned(copy: PlatformCopy, { name, agreed, found }: ComparedUnit): Promise<boolean> {
-  const { conventions, files } = copy.library;
-  const places = modulesLeft(conventions, name, agreed.keys());
-  if (places.size === 0) return false;
-  const returned = componentPlaces(conventions, name, found.keys()).flatMap((prefix) => places.get(prefix) ?? []);
-  if (!returned.some((key) => found.has(key))) return false;
-  const own = files.read(name);
-  const others = Object.keys(own).filter((key) => !returned.includes(key) || wayIn(own[key]) === null);
-  if (others.length === Object.keys(own).length) return false;
-  await requireOwnFiles(copy);
-  const asHere = Object.fromEntries(others.map((key) => [key, null]));
-  const landing = { expected: files.look(name), isInCloud: () => true };
-  if (!(await files.write(name, asHere, landing)).isWritten) throw savedJustNow({ name });
-  return true;
-}
-
-async function leaveModule(copy: PlatformCopy, from: ComponentPlace, to: ComponentPlace): Promise<void> {
-  const [before, after] = [from, to].map((place) => folderOf(copy, place));
-  if (!before || !after) return;
-  await writeInPlace(copy, from, await handingOn(copy.library.conventions, before, after));
-}
-
-/** Beside whatever else the unit holds. */
-async function writeInPlace(
-  { library: { files } }: PlatformCopy,
-  { unit, prefix }: ComponentPlace,
-  contents: Contents,
-): Promise<void> {
-  const found = files.look(unit);
-  const others = [...found.keys()].filter((key) => !key.startsWith(prefix)).map((key) => [key, null] as const);
-  const own = Object.entries(contents).map(([key, content]) => [prefix + key, content] as const);
-  const version = Object.fromEntries<Content | null>([...others, ...own]);
-  // What gives way is in its new place.
-  const landing = { expected: found, isInCloud: () => true };
-  if (!(await files.write(unit, version, landing)).isWritten) throw savedJustNow({ name: unit });
-}
-
-function folderOf({ library }: PlatformCopy, { unit, prefix }: ComponentPlace): string | null {
-  const path = library.files.pathOf(unit, `${prefix}index.ts`);
-  return path && dirname(path);
-}
-
-/** Whether a version holds modules that hand on what was moved from there. */
-export async function holdsFormerPlace(manifest: Manifest, transport: ComponentTransport): Promise<boolean> {
-  return (await formerPlacesIn(manifest, transport)).size > 0;
-}
-
-/** Whether a version has no more than modules left of a component that is whole here, or that went elsewhere. */
-export function isMovedAway(
-  conventions: PlatformConventions,
-  { name, found }: Pick<UnitState, 'name' | 'found'>,
-  manifest: Manifest = {},
-): boolean {
-  const here = manifestOf(found);
-  return [...modulesLeft(conventions, name, Object.keys(manifest)).keys()].some(
-    (prefix) => !isSameValue(below(here, prefix), below(manifest, prefix)),
-  );
-}
-
-/**
- * Whether the head has a component again where only modules are left here that hand it on, and still has it in its new place,
- * too. Otherwise it was moved back.
- */
-export function returnsToFormerPlace(
-  { name, head, found }: UnitState,
-  { conventions, files }: PlatformCopy['library'],
-  heads: ReadonlyMap<string, Head>,
-): boolean {
-  const isWhole = ({ unit, prefix }: ComponentPlace, { manifest = {} }: Partial<Head> = {}) =>
-    componentPlaces(conventions, unit, Object.keys(manifest)).includes(prefix);
-  const isBack = (prefix: string) => isWhole({ unit: name, prefix }, head);
-  if (![...possibleFormerPlaces([...found.keys()]).keys()].some(isBack)) return false;
-  return [...formerPlaces(files.read(name))].some(([prefix, way]) => {
-    const now = isBack(prefix) ? whereNow(files, { unit: name, prefix }, way) : null;
-    return now !== null && isWhole(now, heads.get(now.unit));
-  });
-}
-
-export interface BroughtAlong {
-  unit: UnitState;
-  /** What both sides have in common from here on. */
-  known: Manifest;
-  /** It has moved here, so that what is here counts in its former place. */
-  hasMovedHere: boolean;
-  /** Both have changed more than its place. */
-  isContested: boolean;
-}
-
-/**
- * Takes what one side has changed of a component in its former place to where the other has moved it. Where both have changed
- * more than its place, somebody has to decide first.
- */
-export async function bringAlong(
-  copy: PlatformCopy,
-  memory: UnitMemory,
-  given: UnitState,
-  { decided, common }: { decided?: 'mine' | 'theirs'; common?: Manifest } = {},
-): Promise<BroughtAlong> {
-  const { name, head, base } = given;
-  const known = common ?? base?.files ?? {};
-  const answer: BroughtAlong = { unit: given, known, hasMovedHere: false, isContested: false };
-  if (!head || !base || isInfrastructureSyncName(name)) return answer;
+  { name, head }: Pick<UnitState, 'name' | 'head'>,
+  prefers: 'ours' | 'theirs',
+  { common, heads }: Partial<OtherBranch> = {},
+): Promise<{ known: Manifest; contested: ComparedContent[] }> {
   const { files } = copy.library;
-  const own = files.read(name);
-  const sent = await possibleModules(head.manifest, copy.transport);
-  const [here, there] = [formerPlaces(own), formerPlaces({ ...asNull(head.manifest), ...sent })];
-  const movedHere: string[] = [];
-  const movedBack: string[] = [];
-  for (const prefix of new Set([...here.keys(), ...there.keys()])) {
-    const former = { unit: name, prefix };
-    // Where the component lies by now, for us and for them.
-    const [ours, theirs] = [here.get(prefix), there.get(prefix)].map((way) =>
-      way === undefined ? former : whereNow(files, former, way),
-    );
-    const isOnlyOurs = theirs === former;
-    const isAsCommon = (side: Manifest) => isSameValue(below(side, prefix), common && below(common, prefix));
-    const isMovedBack = isOnlyOurs && (!ours || isAsCommon(manifestOf(given.found)));
-    if (isMovedBack) movedBack.push(prefix);
-    // Theirs would lead from here to where a module leads back.
-    const isWhole = Object.keys(below(manifestOf(given.found), prefix)).length > 0;
-    if (common && !theirs && ours === former && isWhole) movedHere.push(prefix);
-    if (!ours || !theirs || isMovedBack || isSameValue(ours, theirs) || isAsCommon(head.manifest)) continue;
-    if (isOnlyOurs) movedHere.push(prefix);
-    if (decided !== undefined && decided !== (isOnlyOurs ? 'theirs' : 'mine')) continue;
-    const agreed = { name, known, version: base.baseVersion };
-    const before = await fetchComponentFiles(await lastWhole(agreed, prefix, copy.transport), copy.transport);
-    const after = isOnlyOurs
-      ? await fetchComponentFiles(below(head.manifest, prefix), copy.transport)
-      : contentsBelow(files.read(ours.unit), ours.prefix);
-    const change = { before, after, hasMoved: ours !== former && !isOnlyOurs, isDecided: decided !== undefined };
-    const isThere = await changeThere(copy, memory, isOnlyOurs ? ours : theirs, change);
-    answer.isContested ||= !isThere;
-    if (!isThere || isOnlyOurs) continue;
-    // Nothing of it is left to be done where it was.
-    if (ours !== former) await leaveModule(copy, ours, theirs);
-    await writeInPlace(copy, former, contentsBelow(sent, prefix));
+  const names = [...new Set([name, ...files.list(), ...(heads?.keys() ?? [])])];
+  const units = names
+    .filter((other) => !isInfrastructureSyncName(other))
+    .map((other) => {
+      const agreed = common ? {} : memory.agreedFiles(other);
+      const [known, theirs] = other === name ? [common ?? agreed, head?.manifest] : [agreed, heads?.get(other)];
+      return { name: other, known, ours: manifestOf(files.look(other)), theirs: theirs ?? agreed };
+    });
+  const moves = new ComponentMoves(copy, memory, units, prefers);
+  const changed = await moves.follow();
+  for (const unit of common ? [] : units) if (changed.has(unit.name)) memory.know(unit.name, unit.known);
+  const own = units.find((unit) => unit.name === name);
+  return { known: own?.known ?? common ?? memory.agreedFiles(name), contested: moves.contested };
+}
+
+export class ComponentMoves {
+  /** The files that both have changed, wherever they are now. */
+  readonly contested: ComparedContent[] = [];
+  readonly #copy: PlatformCopy;
+  readonly #memory: UnitMemory;
+  readonly #units: ReadonlyMap<string, UnitSides>;
+  /** Whose text counts where both have changed the same. Without it, that is a conflict. */
+  readonly #prefers: 'ours' | 'theirs' | undefined;
+  readonly #changed = new Set<string>();
+
+  constructor(copy: PlatformCopy, memory: UnitMemory, units: readonly UnitSides[], prefers?: 'ours' | 'theirs') {
+    this.#copy = copy;
+    this.#memory = memory;
+    this.#units = new Map(units.map((unit) => [unit.name, unit]));
+    this.#prefers = prefers;
   }
-  answer.hasMovedHere = movedHere.length > 0;
-  const isIn = (prefixes: readonly string[]) => (key: string) => prefixes.some((prefix) => key.startsWith(prefix));
-  if (answer.hasMovedHere && !answer.isContested) {
-    // Theirs is known from here on, and what is here comes after it.
-    const isOther = (key: string) => !isIn(movedHere)(key);
-    const files = { ...pick(known, isOther), ...pick(head.manifest, isIn(movedHere)) };
-    answer.known = files;
-    // Two branches have versions of their own.
-    if (!common) {
-      const own = base.here && { here: { ...files, ...pick(base.here, isOther) } };
-      memory.agree(name, { ...base, files, ...own });
+
+  /** Answers the units that have changed. What both sides know of them is said anew. */
+  async follow(): Promise<Set<string>> {
+    const units = [...this.#units.values()];
+    for (const unit of units) await this.#clearReturned(unit);
+    for (const moved of findMoved(this.#copy.library.conventions, units)) {
+      if (isSamePlace(moved.theirs, moved.known)) await this.#takeAlong(moved);
+      else await this.#goAlong(moved);
+    }
+    return this.#changed;
+  }
+
+  /** Only we have moved it: theirs comes to where it is now. */
+  async #takeAlong({ known, ours }: MovedComponent): Promise<void> {
+    const [before, theirs] = (['known', 'theirs'] as const).map((side) => this.#filesAt(known, side)) as [
+      Manifest,
+      Manifest,
+    ];
+    if (!isSameValue(before, theirs)) {
+      const [was, is] = await this.#fetch(before, theirs);
+      const { joined, contested } = this.#join(was, { ours: this.#contentsAt(ours), theirs: is }, 'theirs');
+      await this.#write(ours, joined);
+      this.#know(known, { ...omit(theirs, contested), ...pick(before, contested) });
+    }
+    await this.#leaveModules(known, ours);
+  }
+
+  /** They have moved it: ours goes to where they have it. */
+  async #goAlong({ known, ours, theirs }: MovedComponent): Promise<void> {
+    const [before, sent] = [this.#filesAt(known, 'known'), this.#filesAt(theirs, 'theirs')];
+    const modules = this.#filesAt(known, 'theirs');
+    const [was, is, left] = await this.#fetch(before, sent, modules);
+    const isLanded = !isSamePlace(ours, theirs) && this.#isWhole(theirs);
+    const sides = { ours: this.#contentsAt(ours), theirs: isLanded ? this.#contentsAt(theirs) : is };
+    const { joined, contested } = this.#join(was, sides, 'ours');
+    await this.#write(theirs, joined);
+    await this.#write(known, left);
+    if (!isSamePlace(ours, known) && !isSamePlace(ours, theirs)) {
+      await this.#write(ours, {});
+      await this.#leaveModules(ours, theirs);
+    }
+    this.#know(theirs, { ...omit(sent, contested), ...pick(before, contested) });
+    this.#know(known, modules);
+  }
+
+  /** The change that one side has made in the former place, made to the files in the new one. */
+  #join(was: Contents, sides: Record<'ours' | 'theirs', Contents>, edited: 'ours' | 'theirs') {
+    const there = edited === 'ours' ? 'theirs' : 'ours';
+    const joined: Record<string, Content> = {};
+    const contested: string[] = [];
+    for (const key of new Set(Object.values(sides).flatMap(Object.keys))) {
+      const of = (contents: Contents) => ownMember(contents, key);
+      let file = joinFile(of(was), of(sides[edited]), of(sides[there]));
+      if (file === null) {
+        const [mine, theirs] = [of(sides.ours) ?? null, of(sides.theirs) ?? null];
+        this.contested.push({ name: key, mine, theirs, changedBy: 'both' });
+        if (!this.#prefers) contested.push(key);
+        file = of(sides[this.#prefers ?? 'ours']);
+      }
+      if (file !== undefined) joined[key] = file;
+    }
+    return { joined, contested };
+  }
+
+  /** Whatever imports the component from where it was still gets it. */
+  async #leaveModules(from: ComponentPlace, to: ComponentPlace): Promise<void> {
+    const { conventions, files } = this.#copy.library;
+    const [before, after] = [from, to].map(({ unit, prefix }) => files.pathOf(unit, `${prefix}index.ts`));
+    if (!before || !after) return;
+    const here = this.#contentsAt(from);
+    const modules = await handingOn(conventions, dirname(before), dirname(after));
+    const others = Object.entries(here).filter(([, content]) => wayIn(content) === null);
+    const next = { ...Object.fromEntries(others), ...modules };
+    if (!isSameValue(here, next)) await this.#write(from, next);
+  }
+
+  /** What had stayed in a former place would hide the component that was put back beside it. */
+  async #clearReturned({ name, known, ours }: UnitSides): Promise<void> {
+    if (Object.keys(ours).every((key) => Object.hasOwn(known, key))) return;
+    const { conventions, files } = this.#copy.library;
+    const former = possibleFormerPlaces(Object.keys(known));
+    for (const prefix of former.size > 0 ? componentPlaces(conventions, name, Object.keys(ours)) : []) {
+      const here = below(files.read(name), prefix);
+      const own = Object.entries(here).filter(([, content]) => wayIn(content) === null);
+      if (former.has(prefix) && own.length < Object.keys(here).length) {
+        await this.#write({ unit: name, prefix }, Object.fromEntries(own));
+      }
     }
   }
-  if (common) {
-    // The module that is still here is no edit, or nobody would have the component any more.
-    const isBack = isIn(movedBack);
-    answer.known = {
-      ...pick(answer.known, (key) => !isBack(key)),
-      ...pick(manifestOf(given.found), isBack),
-    };
+
+  /** Beside whatever else the unit holds. */
+  async #write({ unit, prefix }: ComponentPlace, contents: Contents): Promise<void> {
+    if (this.#changed.size === 0) await requireOwnFiles(this.#copy);
+    const { files } = this.#copy.library;
+    const found = files.look(unit);
+    const others = [...found.keys()].filter((key) => !key.startsWith(prefix)).map((key) => [key, null] as const);
+    const own = Object.entries(contents).map(([key, content]) => [prefix + key, content] as const);
+    const version = Object.fromEntries<Content | null>([...others, ...own]);
+    const landing = { expected: found, isWhole: true, isInCloud: (sha: string) => this.#memory.isInCloud(sha) };
+    if (!(await files.write(unit, version, landing)).isWritten) throw savedJustNow({ name: unit });
+    this.#changed.add(unit);
+    const sides = this.#units.get(unit);
+    if (sides) sides.ours = manifestOf(files.look(unit));
   }
-  answer.unit = await memory.look(name, head);
-  return answer;
+
+  #isWhole({ unit, prefix }: ComponentPlace): boolean {
+    const keys = Object.keys(this.#units.get(unit)?.ours ?? {});
+    return componentPlaces(this.#copy.library.conventions, unit, keys).includes(prefix);
+  }
+
+  #know({ unit, prefix }: ComponentPlace, files: Manifest): void {
+    const sides = this.#units.get(unit);
+    if (!sides) return;
+    const others = Object.entries(sides.known).filter(([key]) => !key.startsWith(prefix));
+    const own = Object.entries(files).map(([key, sha]) => [prefix + key, sha] as const);
+    sides.known = Object.fromEntries([...others, ...own]);
+    this.#changed.add(unit);
+  }
+
+  #filesAt = ({ unit, prefix }: ComponentPlace, side: 'known' | 'theirs'): Manifest =>
+    below(this.#units.get(unit)?.[side] ?? {}, prefix);
+
+  #contentsAt = ({ unit, prefix }: ComponentPlace): Contents => below(this.#copy.library.files.read(unit), prefix);
+
+  #fetch = <Manifests extends Manifest[]>(...manifests: Manifests) =>
+    Promise.all(manifests.map((files) => fetchComponentFiles(files, this.#copy.transport))) as Promise<{
+      [Index in keyof Manifests]: Contents;
+    }>;
 }
 
-/** It may have been moved on since. Null where it is back, or was never here. */
-function whereNow(files: UnitFiles, from: ComponentPlace, way: string): ComponentPlace | null {
-  let place = placeFrom(from, way);
-  for (let steps = 0; place && !isSameValue(place, from) && steps < MOST_MOVES; steps += 1) {
-    const next = formerPlaces(files.read(place.unit)).get(place.prefix);
-    if (next === undefined) return place;
-    place = placeFrom(place, next);
-  }
-  return null;
-}
-
-/** Answers whether the change could be made there. */
-async function changeThere(
-  { library: { files } }: PlatformCopy,
-  memory: UnitMemory,
-  { unit, prefix }: ComponentPlace,
-  { before, after, hasMoved, isDecided }: { before: Contents; after: Contents; hasMoved: boolean; isDecided: boolean },
-): Promise<boolean> {
-  const found = files.look(unit);
-  const now = files.read(unit);
-  // It may come with what the same merge has yet to join.
-  if (Object.keys(contentsBelow(now, prefix)).length === 0) return false;
-  const next: Record<string, Content> = {};
-  for (const key of new Set([...Object.keys(before), ...Object.keys(after)])) {
-    const [was, is, there] = [before[key], after[key], now[prefix + key]];
-    if (is === undefined || isSameBut(is, there) || (hasMoved ? isSameBut(was, is) : isSameContent(was, is))) continue;
-    const changed = isDecided || isSameBut(was, there) ? changedText(was, is, there) : null;
-    if (changed === null && !isDecided) return false;
-    next[prefix + key] = changed ?? is;
-  }
-  const asHere = Object.fromEntries(Object.keys(now).map((key) => [key, null]));
-  const landing = { expected: found, isInCloud: (sha: string) => memory.isInCloud(sha) };
-  if (!(await files.write(unit, { ...asHere, ...next }, landing)).isWritten) throw savedJustNow({ name: unit });
-  return true;
-}
-
-/** The change, made to a text that differs in other lines. */
-function changedText(was: Content | undefined, is: Content, there: Content | undefined): Content | null {
-  if (isSameContent(was, there)) return is;
-  if (typeof was !== 'string' || typeof is !== 'string' || typeof there !== 'string') return null;
-  return applyPatch(there, structuredPatch('', '', was, is, '', '', { context: 1 })) || null;
+/** Undefined for a file that goes, and null where both have changed it. */
+function joinFile(was: File, edited: File, there: File): File | null {
+  if (isSameBut(edited, there) || isSameBut(was, edited)) return there;
+  if (isSame(was, there)) return edited;
+  if (!isSameBut(was, there) || typeof was !== 'string' || typeof edited !== 'string') return null;
+  return applyPatch(there as string, structuredPatch('', '', was, edited, '', '', { context: 1 })) || null;
 }
 
 /** From another folder, a component imports the others by other paths, and they may have been moved as well. */
 const withoutWays = (text: string) => text.replace(/(?<=['"(])(?:\.\.\/)+(?:[^'")\s/]+\/)*/g, './');
-const isSameBut = (one: Content | undefined, other: Content | undefined): boolean =>
-  typeof one === 'string' && typeof other === 'string'
-    ? withoutWays(one) === withoutWays(other)
-    : isSameContent(one, other);
-const isSameContent = (one: Content | undefined, other: Content | undefined): boolean =>
+const isSameBut = (one: File, other: File): boolean =>
+  typeof one === 'string' && typeof other === 'string' ? withoutWays(one) === withoutWays(other) : isSame(one, other);
+const isSame = (one: File, other: File): boolean =>
   one === other || (Buffer.isBuffer(one) && Buffer.isBuffer(other) && one.equals(other));
 
-/** What the component held before it was moved, as both sides knew it. */
-async function lastWhole(
-  { name, known, version: newest }: { name: string; known: Manifest; version: number },
-  prefix: string,
-  transport: ComponentTransport,
-): Promise<Manifest> {
-  const agreed = below(known, prefix);
-  const isFormer = async (manifest: Manifest) => (await formerPlacesIn(manifest, transport)).has('');
-  if (!(await isFormer(agreed))) return agreed;
-  const { history } = await transport.detail(name);
-  const older = history.filter(({ version }) => version < newest);
-  for (const { version } of older.toSorted((one, other) => other.version - one.version)) {
-    const manifest = below((await transport.version(name, version)).manifest, prefix);
-    if (Object.keys(manifest).length > 0 && !(await isFormer(manifest))) return manifest;
-  }
-  return {};
-}
-
-const formerPlacesIn = async (manifest: Manifest, transport: ComponentTransport) =>
-  formerPlaces({ ...asNull(manifest), ...(await possibleModules(manifest, transport)) });
-
-const possibleModules = (manifest: Manifest, transport: ComponentTransport): Promise<Record<string, Content>> => {
-  const modules = [...possibleFormerPlaces(Object.keys(manifest)).values()].flat();
-  return fetchComponentFiles(
-    pick(manifest, (key) => modules.includes(key)),
-    transport,
-  );
-};
-
-const contentsBelow = (contents: Contents, prefix: string): Record<string, Content> =>
-  Object.fromEntries(
-    Object.entries(contents).flatMap(([key, content]) =>
-      key.startsWith(prefix) ? [[key.slice(prefix.length), content]] : [],
-    ),
-  );
-const below = (files: Manifest, prefix: string): Manifest =>
-  Object.fromEntries(
-    Object.entries(files).flatMap(([key, sha]) => (key.startsWith(prefix) ? [[key.slice(prefix.length), sha]] : [])),
-  );
-const pick = (files: Manifest, isMeant: (key: string) => boolean): Manifest =>
-  Object.fromEntries(Object.entries(files).filter(([key]) => isMeant(key)));
-const asNull = (files: Manifest) => Object.fromEntries(Object.keys(files).map((key) => [key, null]));
+const pick = (files: Manifest, keys: readonly string[]): Manifest =>
+  Object.fromEntries(Object.entries(files).filter(([key]) => keys.includes(key)));
+const omit = (files: Manifest, keys: readonly string[]): Manifest =>
+  Object.fromEntries(Object.entries(files).filter(([key]) => !keys.includes(key)));

@@ -3,7 +3,7 @@
  * which is no edit.
  */
 
-import { basename } from 'node:path';
+import { basename, posix } from 'node:path';
 import { COMPONENT_SPEC_ENDING } from '../../../common/components/component-spec.ts';
 import { isInfrastructureSyncName, SOURCES_UNIT, SPEC_PREFIX, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
@@ -50,6 +50,8 @@ export async function nameAgain(
   { library, transport }: PlatformCopy,
   memory: UnitMemory,
 ): Promise<void> {
+  const places = componentPlaces(library.conventions, name, Object.keys(version)).filter((prefix) => prefix !== '');
+  const folderOf = (key: string) => places.find((prefix) => key.startsWith(prefix)) ?? posix.dirname(key);
   const here = new Set([...found.keys()].map(folderOf));
   const coming = {
     name,
@@ -83,8 +85,6 @@ export function expectSpecs(
     if (files.look(spec).size === 0) memory.forget(spec);
   }
 }
-
-const folderOf = (key: string) => key.slice(0, key.indexOf('/') + 1);
 
 /** The head's texts without what they say of components that are deleted here. */
 export async function withoutDeleted(

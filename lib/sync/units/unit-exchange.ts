@@ -9,7 +9,6 @@ import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
 import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent } from '../state/sync-file.ts';
-import { type BroughtAlong, bringAlong } from './component-moves.ts';
 import { isOnlyLeftOut, mendUnit } from './damaged-files.ts';
 import { expectSpecs, nameAgain, withDeleted, withoutDeleted } from './deleted-components.ts';
 import { type JoinedUnit, joinUnit } from './joined-unit.ts';
@@ -221,21 +220,11 @@ export class UnitExchange {
     this.#result.pushed.push({ name, version: outcome.version, bump: outcome.bump, platform });
   }
 
-  /** As the function of that name. */
-  bringAlong(unit: UnitState, decided?: 'mine' | 'theirs'): Promise<BroughtAlong> {
-    return bringAlong(this.#copy, this.#memory, unit, { ...(decided && { decided }) });
-  }
-
-  async #clash(given: UnitState, attempt: number): Promise<void> {
+  async #clash(unit: UnitState, attempt: number): Promise<void> {
     const { index, transport, platform } = this.#copy;
-    const { unit, isContested } = await this.bringAlong(given);
     const { name } = unit;
     const head = unit.head as Head;
     const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
-    if (isContested) {
-      this.#result.conflicts.push(conflict);
-      return;
-    }
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
     const content = JSON.stringify([head.version, contentHere(unit)]);
     const isKnown = examined.get(place)?.content === content || attempt > MAX_ATTEMPTS;

@@ -80,6 +80,21 @@ export class UnitMemory {
     return this.#bases.get(name);
   }
 
+  agreedFiles(name: string): Manifest {
+    return this.#bases.get(name)?.files ?? {};
+  }
+
+  /** Has other files count as agreed on, as if they had been in the version that was. */
+  know(name: string, files: Manifest): void {
+    const base = this.#bases.get(name) ?? { baseVersion: 0, files: {} };
+    const isNews = (key: string) => ownMember(files, key) !== ownMember(base.files, key);
+    const news = Object.keys({ ...base.files, ...files }).filter(isNews);
+    const own = Object.entries(files).filter(([key]) => news.includes(key));
+    const here = base.here && { here: { ...omit(base.here, news), ...Object.fromEntries(own) } };
+    this.#bases.set(name, { ...base, files, ...here });
+    this.#areBasesSaved = false;
+  }
+
   /** By the folders of the components that were deleted here, and that others lie beside. */
   #deletedFiles(name: string, found: Reading): string[][] {
     const agreed = Object.keys(this.#bases.get(name)?.files ?? {});

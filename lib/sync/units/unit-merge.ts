@@ -1,5 +1,5 @@
 /** One version out of two that both have changed, as the user has decided, or is about to write it. */
-import type { FileChoice, Manifest, MergedPush } from '../../../common/sync/components.ts';
+import type { FileChoice, MergedPush } from '../../../common/sync/components.ts';
 import { SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
@@ -7,10 +7,10 @@ import type { Content } from '../../files/content.ts';
 import { isDependencyUnit } from '../../library/lock-file.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
-import { bringAlong } from './component-moves.ts';
+import { followMovesOf, type OtherBranch } from './component-moves.ts';
 import { mendUnit } from './damaged-files.ts';
 import { nameAgain, withDeleted } from './deleted-components.ts';
-import { joinUnit, type OtherSide } from './joined-unit.ts';
+import { joinUnit } from './joined-unit.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { type Head, makeBase, neverHere, specLanding, type UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
@@ -25,6 +25,12 @@ export class UnitMerge {
     this.#memory = memory;
   }
 
+  /** Once the user has decided whose version counts where both have changed a component that was moved. */
+  async follow(unit: UnitState, prefers: 'ours' | 'theirs'): Promise<UnitState> {
+    await followMovesOf(this.#copy, this.#memory, unit, prefers);
+    return this.#memory.look(unit.name, unit.head);
+  }
+
   /** Lets the files here follow the head, which the next push then replaces. A spec that only others changed is taken. */
   async keepOver(unit: UnitState): Promise<void> {
     const head = unit.head as Head;
@@ -36,14 +42,9 @@ export class UnitMerge {
    * The head and what is here, for somebody who writes one version out of both in place of what is here, which is kept.
    * What the head alone has changed comes here, and of what both have, the files that were `chosen` so.
    */
-  async openBoth(
-    given: UnitState,
-    common: Manifest = given.base?.files ?? {},
-    chosen: FileChoice = {},
-  ): Promise<ComparedContent[]> {
-    const { known, ...moved } = await bringAlong(this.#copy, this.#memory, given, { common });
-    if (moved.hasMovedHere && !moved.isContested) return [];
-    const unit = await this.#asAgreed(moved.unit);
+  async openBoth(given: UnitState, other?: OtherBranch, chosen: FileChoice = {}): Promise<ComparedContent[]> {
+    const { known, contested } = await followMovesOf(this.#copy, this.#memory, given, 'ours', other);
+    const unit = await this.#asAgreed(await this.#memory.look(given.name, given.head));
     const { library, transport } = this.#copy;
     const { files, specs } = library;
     const { name, found } = unit;
@@ -61,7 +62,7 @@ export class UnitMerge {
     await specs.keep(name, keeping);
     if (!(await files.write(name, joined, { ...keeping, expected: found })).isWritten) throw savedJustNow(unit);
     await this.#takeSpec(unit);
-    return spec?.changedBy === 'both' ? [...compared, spec] : compared;
+    return [...contested, ...compared, ...(spec?.changedBy === 'both' ? [spec] : [])];
   }
 
   /** A component that was deleted here stays with everybody else, so that there is a version of ours to combine. */
@@ -94,7 +95,7 @@ export class UnitMerge {
    * nobody has merged the files, `other` says what that branch has of them. The answer names those of them that both have
    * changed, and that stayed as they are here.
    */
-  async pushMerged(given: UnitState, lineageParent: number, other?: OtherSide): Promise<MergedPush> {
+  async pushMerged(given: UnitState, lineageParent: number, other?: OtherBranch): Promise<MergedPush> {
     const { library, transport, summary } = this.#copy;
     const { files } = library;
     const { name, base } = given;
@@ -103,7 +104,7 @@ export class UnitMerge {
     const own = files.read(name);
     // What either branch exports of components that were deleted here.
     const named: Record<string, Content> = {};
-    for (const manifest of other ? [base?.files ?? {}, other.theirs] : []) {
+    for (const manifest of other ? [base?.files ?? {}, other.heads.get(name) ?? {}] : []) {
       const head = { version: 0, manifest, specSha: null };
       Object.assign(named, await withDeleted({ ...unit, head }, { ...own, ...named }, files, transport));
     }
@@ -128,18 +129,19 @@ export class UnitMerge {
   }
 
   /** Gives the files here what the other branch alone has changed. Answers which ones nothing could join. */
-  async #joinHere(given: UnitState, { known: common, theirs }: OtherSide): Promise<string[]> {
+  async #joinHere(given: UnitState, other: OtherBranch): Promise<string[]> {
     const { library, transport } = this.#copy;
     const { files } = library;
     const { name } = given;
+    const theirs = other.heads.get(name) ?? {};
     const head = { version: 0, manifest: theirs, specSha: null };
-    const { known } = await bringAlong(this.#copy, this.#memory, { ...given, head }, { common });
+    const moved = await followMovesOf(this.#copy, this.#memory, { name, head }, 'ours', other);
     const unit = await this.#memory.look(name, undefined);
-    const other = { known, theirs };
-    const { version, contested } = await joinUnit(unit, { ...other, prefers: 'ours' }, files, transport);
+    const side = { known: moved.known, theirs, prefers: 'ours' as const };
+    const { version, contested } = await joinUnit(unit, side, files, transport);
     const own = files.read(name);
     for (const [key, joined] of Object.entries(version)) {
-      const [mine, sha] = [own[key], ownMember(other.known, key)];
+      const [mine, sha] = [own[key], ownMember(side.known, key)];
       const isOfExports =
         typeof mine === 'string' && files.withDeleted(name, key, { ours: mine, theirs: mine }) !== null;
       if (!isOfExports || typeof joined !== 'string') continue;
@@ -153,6 +155,6 @@ export class UnitMerge {
     if (!isWritten) throw savedJustNow(unit);
     await mendUnit(this.#copy, this.#memory, await this.#memory.look(name, head), { hasCome: true });
     if (isDependencyUnit(name)) await library.renewLock();
-    return contested;
+    return [...moved.contested.map((file) => file.name), ...contested];
   }
 }

@@ -15,12 +15,13 @@ import { TransportError, UnansweredError } from '../../account/control-plane.ts'
 import { takingPauses } from '../../files/pauses.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { isLockUnit } from '../../library/lock-file.ts';
-import { linkedByMoves } from '../../library/moved-components.ts';
+import { linkedByMoves, type UnitSides } from '../../library/moved-components.ts';
+import { manifestOf } from '../../library/unit-content.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
-import { comparedHere, isMovedAway, leaveModules, returnsToFormerPlace } from './component-moves.ts';
+import { ComponentMoves } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
 import { damagedFiles, mendUnit } from './damaged-files.ts';
 import { type FittingListing, requireTeamsSpelling } from './files-elsewhere.ts';
@@ -175,11 +176,10 @@ class UnitPass {
       });
       await pause();
     }
-    const { changed, isAnyMoved } = await leaveModules(
-      this.#copy,
-      this.#memory,
-      due.map(({ unit }) => unit),
-    );
+    const sides = due.map(({ unit }) => this.#sidesOf(unit));
+    const changed = await new ComponentMoves(this.#copy, this.#memory, sides).follow();
+    for (const { name, known } of sides) if (changed.has(name)) this.#memory.know(name, known);
+    if (changed.size > 0) this.#memory.save();
     for (const one of due) {
       if (!changed.has(one.unit.name)) continue;
       one.unit = await this.#memory.look(one.unit.name, one.unit.head);
@@ -190,7 +190,7 @@ class UnitPass {
       this.#memory.save();
       await requireOwnFiles(this.#copy);
     }
-    if (isAnyDue || isAnyMoved) await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
+    if (isAnyDue) await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
     const taken = due.flatMap(({ unit, decision }) =>
@@ -199,17 +199,10 @@ class UnitPass {
     const lacking = taken.flatMap(({ head, found, spec }) => lackingHere(head, found, spec));
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
-    // A component that a teammate has moved lies in its new place by the time that an edit of it is looked at.
-    const turnOf = ({ unit, decision }: DueUnit) => {
-      if (rank(unit.name) > 0) return 3;
-      if (decision !== 'clash') return 0;
-      return isMovedAway(this.#copy.library.conventions, unit, unit.head?.manifest) ? 2 : 1;
-    };
-    const inTurn = due.toSorted((one, other) => turnOf(one) - turnOf(other));
     const { waiting } = this.#exchange;
-    const linked = this.#linkedByMoves(inTurn);
+    const linked = this.#linkedByMoves(due);
     for (const unit of linked.flat()) waiting.add(unit.name);
-    for (const one of inTurn) if (rank(one.unit.name) === 0) await this.#settle(one);
+    for (const one of due) if (rank(one.unit.name) === 0) await this.#settle(one);
     for (const units of linked) {
       const isStuck = units.some(({ name }) => this.#isStuck(name));
       // The list of exports names what others don't have yet.
@@ -219,7 +212,7 @@ class UnitPass {
         await this.#settle({ unit, decision: 'push' }, true);
       }
     }
-    for (const one of inTurn) if (rank(one.unit.name) > 0) await this.#settle(one);
+    for (const one of due) if (rank(one.unit.name) > 0) await this.#settle(one);
   }
 
   async #settle({ unit, decision }: DueUnit, isLater = false): Promise<void> {
@@ -236,10 +229,15 @@ class UnitPass {
   /** The units between which something has moved here that nobody else knows of, each with those that wait for it. */
   #linkedByMoves(due: readonly DueUnit[]): UnitState[][] {
     const edited = due.flatMap(({ unit, decision }) => (decision === 'push' || decision === 'clash' ? unit : []));
-    const compared = edited.map((unit) => comparedHere(unit, this.#memory));
+    const compared = edited.map((unit) => this.#sidesOf(unit));
     return linkedByMoves(this.#copy.library.conventions, compared).map((names) =>
       edited.filter(({ name }) => names.includes(name)),
     );
+  }
+
+  #sidesOf({ name, found, head }: UnitState): UnitSides {
+    const known = this.#memory.agreedFiles(name);
+    return { name, known, ours: manifestOf(found), theirs: head?.manifest ?? known };
   }
 
   #isStuck(name: string): boolean {
@@ -251,8 +249,6 @@ class UnitPass {
     const { name, head, base } = unit;
     const pushed = this.#memory.noteOf(name)?.pushed;
     const isMoved = head && head.version !== (base?.baseVersion ?? 0);
-    // Studios up to 0.1.0 let their users overrule a move: they have changed what is elsewhere by now.
-    if (isMoved && returnsToFormerPlace(unit, this.#copy.library, this.#heads)) return 'clash';
     if (!pushed || !isMoved) return decide(unit);
     // The answer to a push was lost. Where others have gone on from there, its version has to be looked for.
     if (!isVersion(head, pushed)) return unit.here ? 'clash' : decide(unit);
