@@ -124,7 +124,7 @@ function typeOfToken(path: string, layers: TokenLayers): TokenType | undefined {
 }
 
 /** "font.size.4" is a font's size, "spacing.4" a distance. What only other types would say of a value, names don't. */
-function typeOfName(path: string): TokenType | undefined {
+export function typeOfName(path: string): TokenType | undefined {
   const keys = path.split('.');
   const names = keys.flatMap((key, index) => [key, (keys[index - 1] ?? '') + key]);
   const type = names.map(tokenTypeOf).findLast((one) => one !== undefined && valueFormOf(one) !== null);

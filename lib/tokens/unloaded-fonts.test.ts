@@ -22,6 +22,12 @@ it.each<[string, unknown, Parameters<typeof findUnloadedFonts>[1], string[]]>([
   expect(await findUnloadedFonts(layers, config, [])).toEqual(missing);
 });
 
+it('finds fonts that a design tool exports as any text', async () => {
+  const text = ($value: string) => ({ body: { $type: 'string', $value } });
+  const layers = new Map([['', { font: { family: text('Brand Sans') }, label: text('Sale') }]]);
+  expect(await findUnloadedFonts(layers, NONE, [])).toEqual(['Brand Sans']);
+});
+
 it.each([
   ['src/styles.css', '@font-face { font-family: Brand Sans }'],
   ['package.json', '{ "dependencies": { "@fontsource/brand-sans": "5" } }'],

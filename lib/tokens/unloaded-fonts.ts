@@ -1,7 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { FontConfig } from '../../common/tokens/font-config.ts';
-import { likelyType } from '../../common/tokens/likely-type.ts';
+import { likelyType, typeOfName } from '../../common/tokens/likely-type.ts';
 import { resolveValue } from '../../common/tokens/resolved-value.ts';
 import type { TokenLayers } from '../../common/tokens/token-layers.ts';
 import { tokenTypeOf } from '../../common/tokens/token-types.ts';
@@ -60,7 +60,9 @@ function firstFamilies(layers: TokenLayers): string[] {
   const families = new Map<string, string>();
   mapTokens(layers, (token, { layer, path, type }) => {
     const { resolved } = resolveValue(token.$value, layers);
-    const isStack = tokenTypeOf(type ?? likelyType(token.$value, path, layer, layers)) === 'fontFamily';
+    // For some design tools the name of a font is any text.
+    const seeming = type ? typeOfName(path) : likelyType(token.$value, path, layer, layers);
+    const isStack = (tokenTypeOf(type) ?? seeming) === 'fontFamily';
     const family = firstOf(isRecord(resolved) ? resolved.fontFamily : isStack ? resolved : undefined);
     if (family) families.set(plain(family), family);
     return token;

@@ -31,6 +31,16 @@ it.each([
   expect(checkToken({ $type, $value }, 'new', 'semantic', layers).warning).toBe(warning);
 });
 
+it('tells of a font that a design tool exports as any text, where browsers need its quotes', () => {
+  const layers = tokenLayersOf({ primitive: {} });
+  const check = (path: string, $value: string) => checkToken({ $type: 'string', $value }, path, 'primitive', layers);
+  expect(check('font.family.body', 'Exo 2').warning).toBe("Choose a type. Did you mean 'Exo 2'?");
+  expect([check('font.family.body', 'Inter'), check('label.level', 'Level 2')]).toEqual([
+    { valid: true },
+    { valid: true },
+  ]);
+});
+
 it.each([
   [{ $type: 'number' }, 'opacity.50', 'other'],
   [{ $type: 'fontWeight' }, 'width', 'typography'],

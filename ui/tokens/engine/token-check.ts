@@ -1,7 +1,8 @@
-import { declaredType, likelyType } from '../../../common/tokens/likely-type.ts';
+import { declaredType, likelyType, typeOfName } from '../../../common/tokens/likely-type.ts';
 import { resolveValue } from '../../../common/tokens/resolved-value.ts';
 import { resolveReferenceChain, type TokenLayers } from '../../../common/tokens/token-layers.ts';
 import { getByDotPath, isTokenLeaf, referenceTarget, type TokenLeaf } from '../../../common/tokens/token-tree.ts';
+import { tokenTypeOf } from '../../../common/tokens/token-types.ts';
 import { asMeant, findFault, findValueFault, type ValueFault } from '../../../common/tokens/value-faults.ts';
 import { type LayerReferenceCheck, validateLayerReference } from './layer-reference.ts';
 
@@ -22,8 +23,10 @@ function faultOf(token: TokenLeaf, path: string, layer: string, layers: TokenLay
   const type = declaredType(token, path, layer, layers);
   const value = asMeant(token.$value, type);
   const fault = findValueFault(value, type);
-  if (fault || type) return fault;
-  const slip = findFault(value, type, likelyType(value, path, layer, layers));
+  // For some design tools the name of a font is any text.
+  const isAnyText = !fault && type && !tokenTypeOf(type) && typeOfName(path) === 'fontFamily';
+  if (fault || (type && !isAnyText)) return fault;
+  const slip = findFault(value, undefined, isAnyText ? 'fontFamily' : likelyType(value, path, layer, layers));
   return slip && { ...slip, isKept: true };
 }
 
