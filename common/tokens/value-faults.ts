@@ -1,4 +1,5 @@
 import { isRecord } from '../values/records.ts';
+import { withCalc } from './css-calc.ts';
 import { colorOfChannels, isCssColor, withCssOpacity } from './css-color.ts';
 import { isCssShadow } from './css-shadow.ts';
 import { isSum } from './css-sum.ts';
@@ -61,8 +62,6 @@ const BARE_CURVE = /^[\d.]+(\s*,\s*-?[\d.]+){3}$/;
 const GLUED = /[\w%-]\{[^{}]+\}|\{[^{}]+\}[\w%-]/;
 const GLUED_REFERENCE = /^([+-]?)(\{[^{}]+\})([a-z]*|%)$/i;
 const QUOTED = /(['"]).*?\1|url\([^()]*\)/gis;
-/** "0 (2px * 3) 4px": among other values, a sum has to say what it is. */
-const SUM_IN_BRACKETS = /(^|[\s,])(\((?:[^()]|\([^()]*\))*\))/g;
 /** A number on its own in a shadow, or one that is added in a sum; what is a function's or a reference's is passed over. */
 const BARE_OPERAND = new RegExp(
   String.raw`${FUNCTIONS.source}|\{[^{}]*\}|(?<=^|[\s,(])(?<![*/]\s*)(-?(?!0+(?:\.0+)?(?:[\s,)]|$))[\d.]+)(?=[\s,)]|$)(?!\s*[*/])`,
@@ -183,7 +182,7 @@ function faultOfOther(text: string, css: string, type: unknown): ValueFault | nu
   if (type && !tokenTypeOf(type)) return null;
   if (BARE_CURVE.test(css)) return { reason: `“${text}” is not a curve`, isKept: true };
   if (GLUED.test(text.replace(QUOTED, ''))) return { reason: `“${text}” is not a CSS value`, isKept: true };
-  if (withSums(css) !== css) return { reason: `“${text}” has a sum without its calc`, isKept: true };
+  if (withCalc(css) !== css) return { reason: `“${text}” has a sum without its calc`, isKept: true };
   const [, families] = TEXT_STYLE.exec(css) ?? [];
   if (families && needsType(families, 'fontFamily'))
     return { reason: `“${text}” has a font without its quotes`, isKept: true };
@@ -191,9 +190,6 @@ function faultOfOther(text: string, css: string, type: unknown): ValueFault | nu
     ? { reason: `“${text}” has no units`, isKept: true }
     : null;
 }
-
-const withSums = (text: string) =>
-  isSum(text) ? text : text.replace(SUM_IN_BRACKETS, (all, before, sum) => (isSum(sum) ? `${before}calc${sum}` : all));
 
 /** Published systems have such values under "color", and stylesheets that know what to do with them. */
 function otherColorFault(text: string, css: string): ValueFault | null {
@@ -275,7 +271,7 @@ function guesses(text: string, kind: ValueForm | null): string[] {
     ...(kind === 'family' ? [withoutGaps, `"${value}"`] : []),
     withBlanks,
     value.replace(GLUED_REFERENCE, (_, sign, reference, unit) => `${reference} * ${sign}1${unit}`),
-    withSums(value),
+    withCalc(value),
     ...(NUMBER.test(value) ? [value + (kind === 'duration' ? timeUnitOf(value) : 'px')] : []),
     value.replace(TEXT_STYLE, (all, families) => all.slice(0, -families.length) + withQuotes(families)),
     ...(BARE_CURVE.test(value) ? [`cubic-bezier(${value})`] : []),

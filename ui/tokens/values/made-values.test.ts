@@ -70,11 +70,14 @@ test.each([
   ['{scale.4}px', '{scale.4} * 1px'],
   ['-{scale.half}em', '{scale.half} * -1em'],
   ['0 ({scale.4} * 2) 4px #000', '0 calc({scale.4} * 2) 4px #000'],
+  ['0 1px {scale.4} / 2 {color.ink}', '0 1px calc({scale.4} / 2) {color.ink}'],
   ['0 2 4 {color.ink}', '0 2px 4px {color.ink}'],
   ['600 16px/24px Exo 2', "600 16px/24px 'Exo 2'"],
   ['0.4, 0, 0.2, 1', 'cubic-bezier(0.4, 0, 0.2, 1)'],
   // Numbers inside of a function have no units.
   ['inset 0 1px 0 rgb(255 255 255 / 10%)', undefined],
+  ['0 1px calc(1px + 2px * 3 + 1px) #000', undefined],
+  ['8px 4px 8px 4px / 2px', undefined],
   ['5% auto 0', undefined],
   ['1px solid {color.ink}', undefined],
 ])('what browsers make nothing of is marked, and stays: %s', (text, meant) => {
