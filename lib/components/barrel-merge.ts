@@ -55,6 +55,9 @@ export function withModulesOf(
   return back.reduce(withLineAtEnd, lines.join('\n'));
 }
 
+/** What people have written into a barrel, beside its exports. */
+export const withoutExports = (text: string): string => partsOf(text).rest;
+
 interface BarrelParts {
   exports: string[];
   rest: string;

@@ -5,6 +5,7 @@ import type { GitAnswer, GitRefusal } from '../../common/project/git.ts';
 import { withGateClosed } from '../files/project-gate.ts';
 import { createQueues } from '../files/queues.ts';
 import { attempt, type Repository, refused, tipOf } from './git-command.ts';
+import { writeJoined } from './own-writing.ts';
 import { type ChangeNote, dropNote, keepNote, readNote } from './replacing/change-note.ts';
 import { differingFiles } from './replacing/differing-files.ts';
 import { settleChange } from './replacing/interrupted-change.ts';
@@ -39,6 +40,7 @@ export function replacingFiles<Answer extends { ok: boolean }>(
     });
     // Some may have to be fetched, for which nobody waits.
     await updateSubmodules(repository, moved);
+    await writeJoined(repository);
     return answer;
   });
 }

@@ -7,6 +7,7 @@ import {
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
 } from '../../common/platforms/platform-conventions.ts';
+import type { ProjectPaths } from './project-paths.ts';
 import { storybookSettings } from './storybook-settings.ts';
 
 export const DEFAULT_LIBRARY_DIR = 'ds-lib';
@@ -66,6 +67,13 @@ export function platformSourceDirs(
 export function isScaffoldedLibraryDir(platformsDir: string, directory: string): boolean {
   const [id = '', name, ...deeper] = relative(platformsDir, directory).split(sep);
   return id !== '' && !id.startsWith('.') && name === DEFAULT_LIBRARY_DIR && deeper.length === 0;
+}
+
+/** The files and folders that a token build writes for a library. */
+export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsLibDir: string): string[] {
+  // A library that was declared elsewhere has written its tokens' folder itself.
+  const folders = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
+  return [...folders, ...tokenLayout.builtCss];
 }
 
 /** The module that a folder stands for, in whatever language it is written: a second one beside it would hide it. */

@@ -6,7 +6,7 @@ import { followMoves } from '../components/moved-exports.ts';
 import type { Content } from '../files/content.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
+import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
@@ -96,13 +96,6 @@ export async function openLibrary(
 /** Asking for them would create the first one. */
 async function brandsOf({ brandsJsonPath, tokenLayout }: ProjectPaths): Promise<string[]> {
   return isFile(brandsJsonPath) ? (await readBrandsManifest(brandsJsonPath, tokenLayout)).brands : [];
-}
-
-/** The files and folders that a token build writes for a library. */
-export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsLibDir: string): string[] {
-  // A library that was declared elsewhere has written its tokens' folder itself.
-  const folders = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
-  return [...folders, ...tokenLayout.builtCss];
 }
 
 /**

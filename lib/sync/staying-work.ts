@@ -11,9 +11,10 @@ import { committedText } from '../git/committed-files.ts';
 import { openRepository, type Repository, tipOf } from '../git/git-command.ts';
 import { type Received, receivedSince } from '../git/received-files.ts';
 import { lastChanges, lastFiles, type StayingWork } from '../git/undone-commit.ts';
+import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { builtFromTokens } from '../library/library.ts';
+
 import { componentPlaces, outermost } from '../library/moved-components.ts';
 import type { LocalCopy } from './copy.ts';
 import { withoutOwnTokens } from './tokens/own-tokens.ts';

@@ -1,17 +1,20 @@
 import type { GitAnswer, GitSwitched } from '../../../common/project/git.ts';
 import { noted } from '../folder-change.ts';
 import { attempt, git, gitFields, otherwise, type Repository, refused } from '../git-command.ts';
+import { openOwnWriting } from '../own-writing.ts';
+import { stage } from '../repository/staging.ts';
 import { unfinishedWork } from '../repository/unfinished-work.ts';
-import { currentGitBranch } from '../repository/work-tree.ts';
+import { currentGitBranch, fromTop, readWorkTree } from '../repository/work-tree.ts';
 import { readNote } from './change-note.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { replacedWhole } from './interrupted-change.ts';
 import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
-import { changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
+import { changesFitOnto, changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
 
 /**
  * Leaves the branch by `go`, which takes the files to `commits`, unless that would lose something. With `stash`,
- * uncommitted changes move along, new files included; where they don't fit, they wait for the way back.
+ * uncommitted changes move along, new files included; where they don't fit, they wait for the way back. What the studio
+ * writes itself is no reason to ask for that.
  */
 export async function leaveGitBranch(
   repository: Repository,
@@ -20,12 +23,33 @@ export async function leaveGitBranch(
 ): Promise<GitSwitched> {
   const obstacle = unfinishedWork(repository) ?? (await looseCommits(repository));
   if (obstacle) return refused(obstacle);
-  const left = await noted(repository, { target, commits }, () =>
-    stash ? carryingChanges(repository, target, go) : go(),
-  );
+  const left = await noted(repository, { target, commits }, async () => {
+    const movesAlong = stash || (await fitsOnto(repository, commits.at(-1) ?? target, 'own writing'));
+    return movesAlong ? carryingChanges(repository, target, go) : go();
+  });
   if (left.ok || (await currentGitBranch(repository)) === target || (await readNote(repository))) return left;
   // Asked only once the files are as they were.
   return { ...left, dirty: !stash && (await hasChangesInTheWay(repository, target, left.error)) };
+}
+
+/**
+ * Whether the uncommitted changes that are in the way fit onto a commit; for "own writing", whether it is also only there
+ * that they meet. Belongs into a change that is noted, as `carryingChanges` does.
+ */
+export async function fitsOnto(repository: Repository, commit: string, where: 'anywhere' | 'own writing') {
+  const met = (await readNote(repository))?.own ?? [];
+  if (met.length === 0) return false;
+  const [writing, top] = await Promise.all([openOwnWriting(repository), fromTop(repository)]);
+  const isOwn = await Promise.all(met.map(writing.isAllOf));
+  if (where === 'own writing' && !isOwn.every(Boolean)) return false;
+  const { changes } = await readWorkTree(top, 'all');
+  const isNew = (path: string) => changes.some((change) => change.state === '??' && change.path === path);
+  // Git merges what it knows on both sides, and brings back no new file over another.
+  const created = met.filter((path, index) => isOwn[index] && isNew(path));
+  if (created.length > 0) await stage(top, created);
+  const fits = await changesFitOnto(repository, commit);
+  if (!fits && created.length > 0) await git(top, ['--literal-pathspecs', 'reset', '--quiet', '--', ...created]);
+  return fits;
 }
 
 /** Belongs into a change that is noted: after a failure, the changes come back once the files are as they were. */

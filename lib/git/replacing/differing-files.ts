@@ -14,15 +14,24 @@ export async function differingFiles(
   here: string,
   there: string,
 ): Promise<Map<string, FileVersions>> {
-  const compare = ['diff', '--raw', '--no-abbrev', '--no-renames', '-z', here, there, '--'];
-  const fields = await gitFields(repository, compare);
-  const files = new Map<string, FileVersions>();
+  return new Map(await listChanges(repository, ['diff', here, there, '--']));
+}
+
+/** As `diff` or `log` tells them, one after the other. */
+export async function listChanges(
+  repository: Repository,
+  [command = '', ...range]: string[],
+): Promise<[path: string, versions: FileVersions][]> {
+  const format = command === 'log' ? ['--format='] : [];
+  const list = [command, '--raw', '--no-abbrev', '--no-renames', '-z', ...format, ...range];
+  const fields = await gitFields(repository, list);
+  const changes: [string, FileVersions][] = [];
   // ":100644 100644 <here> <there> M", then the path.
   for (let index = 0; index < fields.length; index += 2) {
     const [modeHere = '', modeThere = '', ...hashes] = (fields[index] as string).slice(1).split(' ');
     const [blobHere, blobThere] = hashes.map((hash) => (/^0+$/.test(hash) ? null : hash));
     const mode = blobThere ? modeThere : modeHere;
-    files.set(fields[index + 1] as string, { here: blobHere ?? null, there: blobThere ?? null, mode });
+    changes.push([fields[index + 1] as string, { here: blobHere ?? null, there: blobThere ?? null, mode }]);
   }
-  return files;
+  return changes;
 }

@@ -1,18 +1,17 @@
 import { existsSync } from 'node:fs';
-import { appendFile, mkdir, mkdtemp, readFile, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { appendFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { StashedChanges } from '../../../common/project/git.ts';
 import { readTextFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
-import type { ProcessFailure } from '../../process/run-process.ts';
 import { git, gitFields, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { noteJoined } from '../own-writing.ts';
 import { gitFolder, stashList } from '../repository/head-file.ts';
 import { fromTop } from '../repository/work-tree.ts';
 import { writeOut } from '../repository/written-out.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
-import { joinRecords } from './joined-records.ts';
 import { hashesOf } from './leftovers.ts';
+import { isAccepted, type TriedMerge, tryMerge } from './tried-merge.ts';
 
 const MESSAGE = 'corvalen: auto-stash before switching to ';
 const HALF_CHANGE = 'corvalen: files of an interrupted switch';
@@ -76,13 +75,14 @@ export async function restoreStash(repository: Repository, entry: string): Promi
   }
 }
 
-async function applyStash(repository: Repository, entry: string, fitting: Fitting): Promise<boolean> {
+async function applyStash(repository: Repository, entry: string, fitting: TriedMerge): Promise<boolean> {
   // What was staged comes back as staged, unless that is what doesn't fit.
   for (const how of [['--index'], []]) {
     const name = await nameOfStash(repository, entry);
     if (name === null) return true;
-    const applied = fitting.hasJoined ? [await entryWith(repository, entry, fitting.tree)] : [...how, name];
+    const applied = fitting.joined.length > 0 ? [await entryWith(repository, entry, fitting.tree)] : [...how, name];
     if (!(await isAccepted(git(repository, ['stash', 'apply', ...applied])))) continue;
+    noteJoined(repository.folder, fitting.joined);
     // A power cut could take the files, and then they have to be in the stash.
     const files = await changesWith(repository, entry, fitting);
     await writeOut(repository.folder, (await fromTop(repository)).folder, files.keys());
@@ -93,17 +93,6 @@ async function applyStash(repository: Repository, entry: string, fitting: Fittin
   return false;
 }
 
-/** False where git finds two changes in one place, or a file in the way. Any other failure goes on. */
-function isAccepted(command: Promise<unknown>): Promise<boolean> {
-  return command.then(
-    () => true,
-    (failure: ProcessFailure) => {
-      if (failure.code !== 1) throw failure;
-      return false;
-    },
-  );
-}
-
 /** The files that bringing an entry back changes here. */
 export async function changesInStash(repository: Repository, entry: string): Promise<Map<string, FileVersions>> {
   return changesWith(repository, entry, await treeWithStash(repository, entry).catch(otherwise(null)));
@@ -112,7 +101,7 @@ export async function changesInStash(repository: Repository, entry: string): Pro
 async function changesWith(
   repository: Repository,
   entry: string,
-  fitting: Fitting | null,
+  fitting: TriedMerge | null,
 ): Promise<Map<string, FileVersions>> {
   const files = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : new Map<string, FileVersions>();
   for (const { path, mode, blob } of await createdFiles(repository, entry)) {
@@ -163,32 +152,9 @@ export async function changesFitOnto(repository: Repository, commit: string): Pr
   return changes !== '' && (await treeWithStash(repository, changes, commit).catch(otherwise(null))) !== null;
 }
 
-interface Fitting {
-  tree: string;
-  /** Git alone would find a conflict. */
-  hasJoined: boolean;
-}
-
-/**
- * What a commit becomes with the stashed changes; null where both have changed the same. It is tried elsewhere: in the
- * project's own files, git would leave conflict markers.
- */
-async function treeWithStash(repository: Repository, entry: string, commit = 'HEAD'): Promise<Fitting | null> {
-  const workspace = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
-  try {
-    const folder = join(workspace, 'files');
-    await mkdir(folder);
-    const GIT_DIR = await git(repository, ['rev-parse', '--absolute-git-dir']);
-    const place = { GIT_DIR, GIT_WORK_TREE: folder, GIT_INDEX_FILE: join(workspace, 'index') };
-    const elsewhere = { folder, env: { ...repository.env, ...place } };
-    await git(elsewhere, ['read-tree', commit]);
-    const merge = git(elsewhere, ['merge-recursive', `${entry}^1`, '--', commit, entry]);
-    const isPlain = await isAccepted(merge);
-    if (!isPlain && !(await joinRecords(elsewhere))) return null;
-    return { tree: await git(elsewhere, ['write-tree']), hasJoined: !isPlain };
-  } finally {
-    await rm(workspace, { recursive: true, force: true });
-  }
+/** What a commit becomes with the stashed changes; null where both have changed the same. */
+function treeWithStash(repository: Repository, entry: string, commit = 'HEAD'): Promise<TriedMerge | null> {
+  return tryMerge(repository, { bases: [`${entry}^1`], target: commit, own: entry });
 }
 
 /** The same changes as an entry that begins at the current commit, where they have become `tree`. Nothing in it is staged. */
