@@ -7,7 +7,7 @@ import { knownCloudProject } from '../lib/cloud/folder-project.ts';
 import { setAuthor } from '../lib/git/author.ts';
 import { createGitBranch, gitBranches, switchGitBranch } from '../lib/git/branches.ts';
 import { commit, init, revert } from '../lib/git/commits.ts';
-import { type CommittedTexts, fetch, pull, push } from '../lib/git/exchange.ts';
+import { type CommittedTexts, fetch, pull } from '../lib/git/exchange.ts';
 import { putFilesBack } from '../lib/git/folder-change.ts';
 import { attempt, openRepository, type Repository } from '../lib/git/git-command.ts';
 import { createPullRequest, finishMerged, githubStatus, publishToGitHub } from '../lib/git/github.ts';
@@ -15,6 +15,7 @@ import { diff, log } from '../lib/git/history.ts';
 import { removeStaleLock, withLockHint } from '../lib/git/index-lock.ts';
 import { projectMode, writeProjectMode } from '../lib/git/project-mode.ts';
 import { prDraft } from '../lib/git/pull-request-draft.ts';
+import { push } from '../lib/git/push.ts';
 import { returnStashed } from '../lib/git/put-aside.ts';
 import { status } from '../lib/git/status.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
@@ -45,12 +46,14 @@ export const registerGitHandlers = () =>
         revert(repository, async () => findStayingWork(await openCopy(repository.folder))),
       ),
     gitFetch: () => withGit(fetch),
-    gitPush: () => withGit(push),
-    gitPull: () =>
-      replacingFiles((repository) => pull(repository, (theirs) => findOvertakenFiles(repository.folder, theirs))),
+    gitPush: ({ join }) => replacingFiles((repository) => push(repository, join)),
+    gitPull: ({ putAside }) =>
+      replacingFiles((repository) =>
+        pull(repository, (theirs) => findOvertakenFiles(repository.folder, theirs), putAside),
+      ),
     gitGitHubStatus: () => withGit(githubStatus),
     gitPrDraft: () => withGit(prDraft),
-    gitCreatePullRequest: (request) => withGit((repository) => createPullRequest(repository, request)),
+    gitCreatePullRequest: (request) => replacingFiles((repository) => createPullRequest(repository, request)),
     gitFinishMerged: ({ branch, stash }) => replacingFiles((repository) => finishMerged(repository, branch, stash)),
     gitPublishToGitHub: (request) => withGit((repository) => publishToGitHub(repository, request.private)),
     gitProjectModeGet: () => withGit(async ({ folder }) => ({ mode: await projectMode(folder) })),

@@ -4,6 +4,8 @@ import type {
   GitCommitted,
   GitHubStatus,
   GitMode,
+  GitPulled,
+  GitPushed,
   GitReply,
   GitReverted,
   GitStatus,
@@ -51,8 +53,10 @@ export const git = family({
   ),
   gitRevert: operation<GitReverted>(outside.post('/api/git/revert', 'fixed', 'Failed to revert')),
   gitFetch: operation<GitAnswer>(post('fetch')).taking(nothing),
-  gitPush: operation<GitAnswer>(post('push')).taking(nothing),
-  gitPull: operation<GitAnswer>(post('pull')).taking(nothing),
+  /** `join`: with a remote that is new and has a history of its own. */
+  gitPush: operation<GitPushed>(post('push')).taking(record({ join: optional(flag) })),
+  /** `putAside`: commits that nobody else has move to a branch of their own where they are in the way. */
+  gitPull: operation<GitPulled>(post('pull')).taking(record({ putAside: optional(flag) })),
   gitGitHubStatus: operation<GitReply<GitHubStatus>>(get('github-status')),
   gitPrDraft: operation<GitReply<PullRequestDraft>>(get('pr-draft')),
   gitCreatePullRequest: operation<PullRequestOpened>(post('pr-create')).taking(pullRequest),

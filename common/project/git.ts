@@ -19,7 +19,7 @@ export interface GitStatus {
   version: string | null;
   /** The project lies in a work tree, its own or a larger one. */
   initialized: boolean;
-  /** "HEAD" while no branch is checked out; empty before the first commit. */
+  /** "HEAD" while no branch is checked out, unless one is being rebased; empty before the first commit. */
   branch: string;
   dirty: boolean;
   /** The project's, relative to the repository's top folder. A new folder is one entry that ends with "/". */
@@ -109,6 +109,10 @@ export interface GitRefusal {
   needsAuthor?: true;
   /** A lock that no git on this machine holds any more is in the way. */
   hasStaleLock?: true;
+  /** This branch and its upstream both have new commits. The own ones can be put aside. */
+  hasParted?: true;
+  /** The remote holds nothing but what its host has put there, in a history of its own. The two can be joined. */
+  isNewRemote?: true;
 }
 
 export interface GitAuthor {
@@ -124,6 +128,12 @@ export type GitReverted = GitAnswer<{ stays?: string[] }>;
 
 /** What a question is answered with: refused only where there is no project to ask about. */
 export type GitReply<Details> = (Details & { ok?: undefined }) | GitRefusal;
+
+/** `putAside`: the branch that keeps the commits which only this copy had. */
+export type GitPulled = GitAnswer<{ putAside?: string }>;
+
+/** `tookIn`: the remote's branch whose new commits came into this one first, and into its files. */
+export type GitPushed = GitAnswer<{ tookIn?: string }>;
 
 export type GitCommitted =
   | {
@@ -156,4 +166,5 @@ export type PullRequestOpened = GitAnswer<{
   url: string;
   /** The address is GitHub's page on which the user finishes it. */
   viaBrowser?: true;
+  tookIn?: string;
 }>;

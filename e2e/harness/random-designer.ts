@@ -64,7 +64,7 @@ export async function openRandomDesigner(seed: number) {
     'switch to main': () => studio.call('gitCheckout', { branch: 'main', stash: random() < 0.7 }),
     'switch to side': () => studio.call('gitCheckout', { branch: 'side', stash: random() < 0.7 }),
     undo: () => studio.call('gitRevert'),
-    pull: () => studio.call('gitPull', {}),
+    pull: () => studio.call('gitPull', { putAside: random() < 0.5 }),
     push: () => studio.call('gitPush', {}),
     'bring back': async () => {
       const { stashed = [] } = await studio.call<GitStatus>('gitStatus');
@@ -121,7 +121,25 @@ export async function openRandomDesigner(seed: number) {
     await theirs.project.lay(icons(`Theirs ${log.length}`, 100));
     if (random() < 0.3) await appendFile(theirs.project.at(SOURCE), `// theirs ${marks}\n`);
     await commitAll(theirs, 'Theirs');
-    await theirs.run('push', '--quiet');
+    if (random() < 0.5) await mergeAnew(branch);
+    await theirs.run('push', '--quiet', '--force');
+  }
+
+  /** The remote's last commits come once more, after the colleague's own one: in one, or each by itself. */
+  async function mergeAnew(branch: string): Promise<void> {
+    const [tip, base] = [`origin/${branch}`, `origin/${branch}~${1 + below(3)}`];
+    const own = await theirs.run('rev-parse', 'HEAD');
+    if ((await theirs.run('rev-parse', '--verify', '--quiet', base).catch(() => '')) === '') return;
+    const isSquashed = random() < 0.5;
+    log.push(`  and ${isSquashed ? 'squashes' : 'rebases'} what was there`);
+    const pick = ['cherry-pick', '--allow-empty', '--keep-redundant-commits', '-X', 'theirs'];
+    await theirs.run('checkout', '--quiet', '--detach', base);
+    await theirs.run(...pick, own);
+    if (isSquashed) {
+      await theirs.run('merge', '--quiet', '--squash', '-X', 'theirs', tip);
+      await theirs.run('commit', '--quiet', '--allow-empty', '--message', 'Squashed');
+    } else await theirs.run(...pick, `${base}..${tip}`);
+    await theirs.run('checkout', '--quiet', '-B', branch);
   }
 
   return {

@@ -70,7 +70,7 @@ export async function withRemote({ run }: TestRepository): Promise<Project> {
 
 /** A colleague's commit with other files is on the remote, and not here yet. */
 export async function behindRemote(
-  files: Record<string, string>,
+  files: Record<string, string | object>,
   theirs: Record<string, string>,
   config = AUTHOR,
 ): Promise<TestRepository> {

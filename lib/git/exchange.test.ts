@@ -8,7 +8,8 @@ import {
   withRemote,
 } from '../../e2e/harness/repository.ts';
 import { commit, revert } from './commits.ts';
-import { fetch, pull, push } from './exchange.ts';
+import { fetch, pull } from './exchange.ts';
+import { push } from './push.ts';
 import { status } from './status.ts';
 
 test('a pull brings a file that the studio has made here as well', async () => {
@@ -106,6 +107,59 @@ test('a fork hears of new commits in the repository that it follows, also while 
   expect(await status(here.repository)).toMatchObject({ upstream: 'upstream/main', behind: 0 });
   expect(await fetch(here.repository)).toEqual({ ok: false, error: expect.stringContaining('nowhere') });
   expect(await status(here.repository)).toMatchObject({ behind: 1 });
+});
+
+/** Two own commits lie on "main", which a colleague has merged in their way, and gone on from there. */
+async function mergedElsewhere(merge: (run: TestRepository['run']) => Promise<unknown>): Promise<TestRepository> {
+  const here = await freshRepository({ 'a.json': 'one\ntwo\nthree\nfour\nfive\n' });
+  await withRemote(here);
+  await here.project.lay({ 'a.json': 'one\ntwo\nthree\nfour\nFIVE\n' });
+  await commitAll(here, 'Mine');
+  await here.project.lay({ 'card.json': 'card' });
+  await commitAll(here, 'Card');
+  await here.run('checkout', '-b', 'theirs', 'origin/main');
+  await here.project.lay({ 'a.json': 'ONE\ntwo\nthree\nfour\nfive\n' });
+  await commitAll(here, 'Theirs');
+  await merge(here.run);
+  await here.project.lay({ 'card.json': 'card, improved' });
+  await commitAll(here, 'Improve');
+  await here.run('push', 'origin', 'theirs:main');
+  await here.run('checkout', 'main');
+  await here.run('branch', '-D', 'theirs');
+  return here;
+}
+
+test.each<[string, (run: TestRepository['run']) => Promise<unknown>]>([
+  ['as one new commit', async (run) => [await run('merge', '--squash', 'main'), await run('commit', '-m', 'Squashed')]],
+  ['by a rebase', (run) => run('cherry-pick', 'main~2..main')],
+])('a branch goes on from the remote’s state once its commits were merged there %s', async (_, merge) => {
+  const here = await mergedElsewhere(merge);
+  await here.project.lay({ 'mine.json': 'mine' });
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n?? mine.json');
+  expect(await here.project.text('card.json')).toBe('card, improved');
+});
+
+test('a branch stays where only one of its commits was merged', async () => {
+  const here = await mergedElsewhere((run) => run('cherry-pick', 'main~1'));
+  expect(await pull(here.repository)).toMatchObject({ ok: false, hasParted: true });
+  expect(await here.run('log', '-1', '--format=%s')).toBe('Card');
+});
+
+test('commits that nobody else has are put aside only when asked to, also what others have taken back', async () => {
+  const here = await behindRemote({ 'a.json': '' }, { 'b.json': '' });
+  await here.project.lay({ 'card.json': 'card' });
+  await commitAll(here, 'Card');
+  await here.project.lay({ 'b.json': '' });
+  await commitAll(here, 'The same as theirs');
+  await rm(here.project.at('card.json'));
+  await commitAll(here, 'No card');
+  const own = await here.run('rev-parse', 'HEAD');
+  expect(await pull(here.repository)).toMatchObject({ ok: false, hasParted: true });
+  expect(await here.run('rev-parse', 'HEAD')).toBe(own);
+  expect(await pull(here.repository, undefined, true)).toEqual({ ok: true, putAside: 'main-put-aside' });
+  expect(await here.run('rev-parse', 'main-put-aside')).toBe(own);
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main');
 });
 
 /** A colleague has put newer icons into a project that has them from another repository. */

@@ -22,6 +22,7 @@ const ACTING = [
   'fetch',
   'hash-object',
   'init',
+  'ls-remote',
   'merge-recursive',
   'pull',
   'push',

@@ -112,11 +112,20 @@ test('the default branch follows the remote where the merged work had begun on i
   expect(await here.run('log', '-1', '--format=%s')).toBe('Card (#7)');
   expect((await gitBranches(here.repository)).branches).toEqual(['main']);
 
+  // The remote has forgotten the merged branch, which keeps what was never pushed.
   await here.run('checkout', '-b', 'component/more', 'HEAD^');
   await commitAll(await changed(here, 'more.json'), 'Never pushed');
   await here.run('branch', '--force', 'main', 'HEAD');
-  expect(await finishMerged(here.repository, 'component/more')).toMatchObject({ ok: false });
-  expect(await here.run('log', '-1', '--format=%s', 'main')).toBe('Never pushed');
+  expect(await finishMerged(here.repository, 'component/more')).toEqual({ ok: true });
+  expect(await gitBranches(here.repository)).toEqual({ branches: ['component/more', 'main'], current: 'main' });
+  expect(await here.run('status', '--branch', '--porcelain')).toBe('## main...origin/main');
+
+  await here.run('reset', '--hard', 'HEAD^');
+  await commitAll(await changed(here, 'main.json'), 'On main');
+  await here.run('checkout', 'component/more');
+  const refusal = { ok: false, error: expect.stringContaining('Switch to main') };
+  expect(await finishMerged(here.repository, 'component/more')).toMatchObject(refusal);
+  expect(await here.run('log', '-1', '--format=%s', 'main')).toBe('On main');
 });
 
 test('changes that lie on a merged branch come along once its work has arrived', async () => {

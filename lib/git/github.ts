@@ -10,10 +10,11 @@ import type {
 } from '../../common/project/git.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { refusedName } from './branches.ts';
-import { catchUp, fetchUpstream, push } from './exchange.ts';
+import { catchUp, fetchUpstream } from './exchange.ts';
 import { replacingFiles } from './folder-change.ts';
 import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
+import { push } from './push.ts';
 import { leaveGitBranch, returnWaitingChanges, switchTo } from './replacing/branch-change.ts';
 import { changesWaitingFor } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
@@ -49,13 +50,14 @@ export function createPullRequest(repository: Repository, request: PullRequestRe
     if (branch === base) return refused('Start a branch before opening a pull request.');
     const pushed = await push(repository);
     if (!pushed.ok) return pushed;
+    const { ok, ...news } = pushed;
 
     if (!(await githubStatus(repository)).ghAuthed) {
       const url = buildCompareUrl(remote, base, branch, title, body);
-      return url ? { ok: true, viaBrowser: true, url } : refused('Could not build a GitHub compare URL.');
+      return url ? { ok, ...news, viaBrowser: true, url } : refused('Could not build a GitHub compare URL.');
     }
     const create = ['pr', 'create', '--title', title, '--body', body, '--base', base, '--head', branch];
-    return { ok: true, url: await gh(repository, [...create, ...(draft ? ['--draft'] : [])], NETWORK_TIMEOUT) };
+    return { ok, ...news, url: await gh(repository, [...create, ...(draft ? ['--draft'] : [])], NETWORK_TIMEOUT) };
   });
 }
 
@@ -76,7 +78,10 @@ export function finishMerged(repository: Repository, branch: string, stash = fal
       const left = await leaveGitBranch(repository, change, async () => {
         const switched = await switchTo(repository, base);
         if (!switched.ok) return switched;
-        return fetched.ok ? catchUp(repository) : fetched;
+        if (!fetched.ok) return fetched;
+        const onlyHere = await git(repository, ['rev-list', '--count', 'HEAD', '--not', branch, '--remotes']);
+        const caughtUp = await catchUp(repository, [], onlyHere === '0');
+        return !caughtUp.ok && caughtUp.hasParted ? refused(partedAt(base)) : caughtUp;
       });
       if (!left.ok) return left;
       if ((await changesWaitingFor(repository, branch)) === null) await deleteMerged(repository, branch, remote);
@@ -84,6 +89,9 @@ export function finishMerged(repository: Repository, branch: string, stash = fal
     });
   });
 }
+
+const partedAt = (branch: string) =>
+  `You and the remote each have new commits on ${branch}. Switch to ${branch}, and “Pull” offers to keep yours on a branch of their own.`;
 
 /** Makes a new GitHub repository of one that only lives on this machine. */
 export function publishToGitHub(repository: Repository, isPrivate: boolean): Promise<GitAnswer> {

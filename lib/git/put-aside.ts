@@ -1,4 +1,4 @@
-import type { GitAnswer, StashedChanges } from '../../common/project/git.ts';
+import type { GitAnswer } from '../../common/project/git.ts';
 import { replacingFiles } from './folder-change.ts';
 import { attempt, git, type Repository, refused, tipOf } from './git-command.ts';
 import { bringBack, leaveGitBranch } from './replacing/branch-change.ts';
@@ -13,7 +13,7 @@ export function returnStashed(repository: Repository, id: string, apart = false)
       if (!waiting) return refused('These changes aren’t in git’s stash any more.');
       await requireIndex(repository);
       if (apart) {
-        const branch = await freeName(repository, waiting);
+        const branch = await freeName(repository, waiting.branch || 'changes');
         const change = { target: branch, commits: [`${id}^1`], stash: false };
         const left = await leaveGitBranch(repository, change, async () => {
           const create = ['checkout', '--no-overwrite-ignore', '--no-track', '-b', branch, `${id}^1`];
@@ -27,8 +27,9 @@ export function returnStashed(repository: Repository, id: string, apart = false)
   );
 }
 
-async function freeName(repository: Repository, { branch }: StashedChanges): Promise<string> {
-  const name = `${branch || 'changes'}-put-aside`;
+/** For what is put aside from a branch. */
+export async function freeName(repository: Repository, branch: string): Promise<string> {
+  const name = `${branch}-put-aside`;
   for (let count = 1; ; count += 1) {
     const candidate = count === 1 ? name : `${name}-${count}`;
     if ((await tipOf(repository, `refs/heads/${candidate}`)) === '') return candidate;

@@ -10,8 +10,8 @@ import {
   withRemote,
 } from '../../e2e/harness/repository.ts';
 import { init } from './commits.ts';
-import { push } from './exchange.ts';
 import { openRepository } from './git-command.ts';
+import { push } from './push.ts';
 import { parseRemoteUrl } from './repository/remotes.ts';
 import { status } from './status.ts';
 

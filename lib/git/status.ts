@@ -40,20 +40,17 @@ export async function status(repository: Repository): Promise<GitStatus> {
   };
 }
 
-/** The remote's own choice, else the usual name that there is a branch of, else the one that this person's git gives. */
+/** The remote's own choice, else the first one here. */
 export async function defaultGitBranch(repository: Repository): Promise<string | null> {
-  const candidates = ['refs/remotes/origin/HEAD', 'refs/heads/main', 'refs/heads/master'];
-  const refs = await git(repository, ['for-each-ref', '--format=%(refname) %(symref)', ...candidates]).catch(
-    otherwise(''),
-  );
-  return (
-    /^refs\/remotes\/origin\/HEAD refs\/remotes\/origin\/(.+)$/m.exec(refs)?.[1] ??
-    /^refs\/heads\/(main|master) *$/m.exec(refs)?.[1] ??
-    firstGitBranch(repository)
-  );
+  const chosen = ['for-each-ref', '--format=%(symref:lstrip=3)', 'refs/remotes/origin/HEAD'];
+  return (await git(repository, chosen).catch(otherwise(''))) || firstGitBranch(repository);
 }
 
-async function firstGitBranch(repository: Repository): Promise<string | null> {
+/** The usual name that there is a branch of, else the one that this person's git gives. */
+export async function firstGitBranch(repository: Repository): Promise<string | null> {
+  const usual = ['for-each-ref', '--count=1', '--format=%(refname:lstrip=2)', 'refs/heads/main', 'refs/heads/master'];
+  const found = await git(repository, usual).catch(otherwise(''));
+  if (found !== '') return found;
   const name = await git(repository, ['config', '--get', 'init.defaultBranch']).catch(otherwise(''));
   return name !== '' && (await tipOf(repository, `refs/heads/${name}`)) !== '' ? name : null;
 }

@@ -5,6 +5,8 @@ import {
   type GitCommitted,
   type GitHubStatus,
   type GitMode,
+  type GitPulled,
+  type GitPushed,
   type GitRefusal,
   type GitReverted,
   type GitStatus,
@@ -147,8 +149,10 @@ export async function commitChanges(
 
 export const revertLast = (): Promise<GitReverted> => thenReadFiles(gitRevert());
 export const fetchRemote = (): Promise<GitAnswer> => thenRefresh(gitFetch());
-export const pushRemote = (): Promise<GitAnswer> => thenRefresh(gitPush());
-export const pullRemote = (): Promise<GitAnswer> => thenReadFiles(gitPull());
+/** `join`: with a remote that is new and has a history of its own. */
+export const pushRemote = (join?: boolean): Promise<GitPushed> => thenReadNews(gitPush(join));
+/** `putAside`: commits that only this copy has move to a branch of their own where they are in the way. */
+export const pullRemote = (putAside?: boolean): Promise<GitPulled> => thenReadFiles(gitPull(putAside));
 export const createGitBranch = (name: string): Promise<GitAnswer> => thenRefresh(gitCreateBranch(name));
 export const switchGitBranch = (branch: string, options?: { stash?: boolean }): Promise<GitSwitched> =>
   thenReadFiles(gitCheckout(branch, options));
@@ -162,7 +166,7 @@ export const putFilesBack = (): Promise<GitAnswer> => thenReadFiles(gitPutFilesB
 export const removeStaleLock = gitRemoveStaleLock;
 export const setAuthor = gitSetAuthor;
 export const openPullRequest = (title: string, body: string, draft: boolean): Promise<PullRequestOpened> =>
-  thenRefresh(gitCreatePullRequest({ title, body, draft }));
+  thenReadNews(gitCreatePullRequest({ title, body, draft }));
 
 /** A proposal for the current branch. */
 export const getPrDraft = gitPrDraft;
@@ -200,6 +204,13 @@ async function thenReadFiles<Reply extends { ok: boolean }>(action: Promise<Repl
   const reply = await thenRefresh(action);
   // A merged branch may have been left, and what came after that failed.
   if (reply.ok || gitState.get().branch !== branch) tellReplacedFiles();
+  return reply;
+}
+
+/** For a push, which seldom brings anything. */
+async function thenReadNews<Reply extends GitPushed>(action: Promise<Reply>): Promise<Reply> {
+  const reply = await thenRefresh(action);
+  if (reply.ok && reply.tookIn) tellReplacedFiles();
   return reply;
 }
 

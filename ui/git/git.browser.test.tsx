@@ -280,8 +280,31 @@ test('a failure brings back the panel that was closed meanwhile', async () => {
   await button('Close Git panel').click();
   await expect.element(panel).not.toBeInTheDocument();
   push.resolve({ ok: false, error: ' ! [rejected] main -> main (fetch first)\nhint: git pull' });
-  await expect.element(panel.getByRole('alert')).toMatchTextContent('Nothing was pushed. You and the remote each have');
+  await expect.element(panel.getByRole('alert')).toMatchTextContent('Nothing was pushed. The remote has new commits');
   await expect.element(panel.getByRole('alert')).not.toMatchTextContent('hint');
+});
+
+test('what stands between the designer and the remote is offered to be settled in one press', async () => {
+  repository = { ...repository, branch: 'main', upstream: 'origin/main', ahead: 1, behind: 1 };
+  let isJoined = false;
+  answers.gitPush = ({ join = false }: { join?: boolean }) => {
+    isJoined ||= join;
+    return isJoined ? { ok: true } : { ok: false, error: 'No', isNewRemote: true };
+  };
+  answers.gitPull = ({ putAside }: { putAside?: boolean }) =>
+    putAside ? { ok: true, putAside: 'main-put-aside' } : { ok: false, error: 'No', hasParted: true };
+  const host = await openPanel();
+  await button('Pull ↓1').click();
+  await expect
+    .element(panel.getByRole('alert'))
+    .toMatchTextContent('You and the remote each have new commits on main.');
+  expect(await accessibilityFaults(host)).toEqual([]);
+  await button('Put mine aside and pull').click();
+  await message('Pulled from remote. Your own commits are on main-put-aside now.');
+  await button('Push ↑1').click();
+  await expect.element(panel.getByRole('alert')).toMatchTextContent('shares no history with this project');
+  await button('Join and push').click();
+  await message('Pushed to remote.');
 });
 
 test('a pull request opens in the browser, and its form goes', async () => {

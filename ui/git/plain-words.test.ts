@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { GitAnswer } from '../../common/project/git.ts';
 import {
   behindRemote,
+  commitAll,
   freshRepository,
   onSmallDisk,
   type TestRepository,
@@ -9,7 +10,8 @@ import {
 } from '../../e2e/harness/repository.ts';
 import { createGitBranch } from '../../lib/git/branches.ts';
 import { commit } from '../../lib/git/commits.ts';
-import { pull, push } from '../../lib/git/exchange.ts';
+import { pull } from '../../lib/git/exchange.ts';
+import { push } from '../../lib/git/push.ts';
 import { runProcess } from '../../lib/process/run-process.ts';
 import { inPlainWords } from './plain-words.ts';
 
@@ -26,7 +28,8 @@ async function divergedFromRemote(): Promise<TestRepository> {
   await here.run('commit', '--allow-empty', '-m', 'Theirs');
   await here.run('push');
   await here.run('reset', '--hard', 'HEAD^');
-  await here.run('commit', '--allow-empty', '-m', 'Ours');
+  await here.project.lay({ 'a.json': 'mine' });
+  await commitAll(here, 'Ours');
   return here;
 }
 
@@ -43,7 +46,7 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
   [
     'a push over newer commits',
     async () => push((await divergedFromRemote()).repository),
-    'You and the remote each have new commits',
+    'The remote has new commits on this branch.',
   ],
   [
     'a pull onto commits of one’s own',

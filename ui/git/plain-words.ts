@@ -30,9 +30,8 @@ const MEANINGS: Meaning[] = [
     isAll: true,
   },
   {
-    said: /\(fetch first\)|\(non-fast-forward\)|not possible to fast-forward|divergent branches/i,
-    means:
-      'You and the remote each have new commits on this branch. Start a new branch and open a pull request for yours, or have somebody merge the two with git itself.',
+    said: /\(fetch first\)|\(non-fast-forward\)/i,
+    means: 'The remote has new commits on this branch. Pull them first, then push.',
     isAll: true,
   },
   {

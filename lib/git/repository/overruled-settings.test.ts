@@ -4,8 +4,9 @@ import { Project } from '../../../e2e/harness/project.ts';
 import { AUTHOR, behindRemote, openProject, signCommits } from '../../../e2e/harness/repository.ts';
 import { createGitBranch, switchGitBranch } from '../branches.ts';
 import { commit } from '../commits.ts';
-import { pull, push } from '../exchange.ts';
+import { pull } from '../exchange.ts';
 import { diff, log } from '../history.ts';
+import { push } from '../push.ts';
 import { status } from '../status.ts';
 
 /** What people set for their terminal, by section. */

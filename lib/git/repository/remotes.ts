@@ -1,5 +1,5 @@
 import type { GitRemote } from '../../../common/project/git.ts';
-import { gitFields, otherwise, type Repository } from '../git-command.ts';
+import { git, gitFields, otherwise, type Repository } from '../git-command.ts';
 
 /** The one that the project is exchanged with: "origin", else the first by name. */
 export async function mainRemote(repository: Repository): Promise<GitRemote | null> {
@@ -13,6 +13,17 @@ export async function mainRemote(repository: Repository): Promise<GitRemote | nu
   }
   const name = urls.has('origin') ? 'origin' : [...urls.keys()].sort()[0];
   return name === undefined ? null : { name, ...parseRemoteUrl(urls.get(name) as string) };
+}
+
+/** The remote branch that one follows, by its ref here, and whose it is; null for a branch that follows none. */
+export async function upstreamOf(
+  repository: Repository,
+  branch: string,
+): Promise<{ remote: string; ref: string } | null> {
+  if (branch === '') return null;
+  const format = '--format=%(upstream) %(upstream:remotename)';
+  const [ref, remote] = (await git(repository, ['for-each-ref', format, `refs/heads/${branch}`])).split(' ');
+  return ref && remote ? { remote, ref } : null;
 }
 
 export function parseRemoteUrl(text: string): Omit<GitRemote, 'name'> {

@@ -1,6 +1,14 @@
 import type { GitAnswer, GitRefusal, SecretFilesChoice } from '../../../common/project/git.ts';
 import { createStore } from '../../store/store.ts';
-import { finishMergedGitBranch, GitRefused, gitState, setPanelOpen, switchGitBranch } from '../git-state.ts';
+import {
+  finishMergedGitBranch,
+  GitRefused,
+  gitState,
+  pullRemote,
+  pushRemote,
+  setPanelOpen,
+  switchGitBranch,
+} from '../git-state.ts';
 import { inPlainWords } from '../plain-words.ts';
 
 /** What the panel does and says. It outlives the panel, which may be closed while git is at work. */
@@ -16,7 +24,8 @@ interface GitWork {
 
 /** `after` does that first and then tries the action again; `again` only tries it. */
 export type GitHelp =
-  | { about: 'author' | 'lock'; after: (remedy: () => Promise<GitAnswer>) => Promise<boolean> }
+  | { about: 'parted commits' }
+  | { about: 'author' | 'lock' | 'new remote'; after: (remedy: () => Promise<GitAnswer>) => Promise<boolean> }
   | { about: 'secrets'; files: string[]; again: (choice: SecretFilesChoice) => Promise<boolean> };
 
 interface BranchChange {
@@ -70,6 +79,33 @@ export function runGitAction(
   });
 }
 
+/** With `putAside`, after the designer has been asked. */
+export const pull = (putAside = false): Promise<boolean> =>
+  work(
+    'Nothing was pulled.',
+    () => pull(putAside),
+    async () => {
+      const reply = await pullRemote(putAside);
+      if (!reply.ok) return { error: reply.error, refusal: reply };
+      const kept = reply.putAside && ` Your own commits are on ${reply.putAside} now.`;
+      return { notice: `Pulled from remote.${kept || ''}` };
+    },
+  );
+
+/** With `join`, after the designer has been asked. */
+export const push = (join = false): Promise<boolean> =>
+  work(
+    'Nothing was pushed.',
+    () => push(join),
+    async () => {
+      const reply = await pushRemote(join);
+      if (!reply.ok) return { error: reply.error, refusal: reply };
+      return {
+        notice: reply.tookIn ? `Pushed to remote, together with what is new on ${reply.tookIn}.` : 'Pushed to remote.',
+      };
+    },
+  );
+
 export const changeBranch = (change: BranchChange): Promise<boolean> =>
   work(
     undefined,
@@ -119,13 +155,14 @@ async function work(
 }
 
 function helpWith(
-  { needsAuthor, hasStaleLock, secrets }: Refusal,
+  { needsAuthor, hasStaleLock, hasParted, isNewRemote, secrets }: Refusal,
   again: (choice?: SecretFilesChoice) => Promise<boolean>,
 ): GitHelp | null {
   if (secrets) return { about: 'secrets', files: secrets, again };
-  if (!needsAuthor && !hasStaleLock) return null;
+  if (hasParted) return { about: 'parted commits' };
+  if (!needsAuthor && !hasStaleLock && !isNewRemote) return null;
   const after = async (remedy: () => Promise<GitAnswer>) => (await runGitAction(remedy)) && again();
-  return { about: needsAuthor ? 'author' : 'lock', after };
+  return { about: needsAuthor ? 'author' : hasStaleLock ? 'lock' : 'new remote', after };
 }
 
 function keptFor(home: string, branch: string): string {

@@ -3,8 +3,8 @@ import type { GitAuthor } from '../../../common/project/git.ts';
 import { counted } from '../../../common/text/counted.ts';
 import { Button, bringIntoView, TextInput } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { removeStaleLock, setAuthor } from '../git-state.ts';
-import { gitWork } from './git-work.ts';
+import { gitState, pushRemote, removeStaleLock, setAuthor } from '../git-state.ts';
+import { gitWork, pull } from './git-work.ts';
 
 /** What the designer can do about a refusal, after which the action is tried again. */
 export function Help({ isBlocked }: { isBlocked: boolean }) {
@@ -37,7 +37,37 @@ export function Help({ isBlocked }: { isBlocked: boolean }) {
           isBlocked={isBlocked}
         />
       );
+    default:
+      return null;
   }
+}
+
+/** As `Help`, where the remote has something that is missing here. */
+export function RemoteHelp({ isBlocked }: { isBlocked: boolean }) {
+  const help = useStore(gitWork, (now) => now.help);
+  const branch = useStore(gitState, (now) => now.branch);
+  if (help?.about === 'parted commits') {
+    return (
+      <Question
+        text={
+          <>
+            You and the remote each have new commits on <strong>{branch}</strong>. Yours can move to a branch of their
+            own, from which you can open a pull request. This one then follows the remote.
+          </>
+        }
+        choices={[['Put mine aside and pull', () => pull(true)]]}
+        isBlocked={isBlocked}
+      />
+    );
+  }
+  if (help?.about !== 'new remote') return null;
+  return (
+    <Question
+      text="The remote holds only the files that it was created with, such as a README, and shares no history with this project. The two can be joined: your files stay as they are, and the missing ones are added."
+      choices={[['Join and push', () => help.after(() => pushRemote(true))]]}
+      isBlocked={isBlocked}
+    />
+  );
 }
 
 interface QuestionProps {

@@ -2,8 +2,9 @@ import { ArrowDown, ArrowUp } from 'lucide-react';
 import { useState } from 'react';
 import { Button, Checkbox, Icon } from '../../kit/kit.ts';
 import { useStore } from '../../store/store.ts';
-import { fetchRemote, gitState, publishGitHub, pullRemote, pushRemote } from '../git-state.ts';
-import { runGitAction } from './git-work.ts';
+import { fetchRemote, gitState, publishGitHub } from '../git-state.ts';
+import { pull, push, runGitAction } from './git-work.ts';
+import { RemoteHelp } from './help.tsx';
 
 const REMOTE_HELP =
   'https://docs.github.com/en/repositories/creating-and-managing-repositories/creating-a-new-repository';
@@ -18,10 +19,9 @@ export function RemoteSection({ isBlocked }: { isBlocked: boolean }) {
   );
 }
 
-async function push(): Promise<void> {
-  const isPushed = await runGitAction(pushRemote, 'Pushed to remote.', 'Nothing was pushed.');
+async function pushAndCount(): Promise<void> {
   // The remote may be ahead, which the numbers then show.
-  if (!isPushed) await fetchRemote().catch(() => {});
+  if (!(await push())) await fetchRemote().catch(() => {});
 }
 
 function Exchange({ isBlocked }: { isBlocked: boolean }) {
@@ -44,7 +44,7 @@ function Exchange({ isBlocked }: { isBlocked: boolean }) {
           size="small"
           variant="secondary"
           disabled={isBlocked || (upstream !== null && ahead === 0)}
-          onClick={push}
+          onClick={pushAndCount}
         >
           Push{ahead > 0 && ` ↑${ahead}`}
         </Button>
@@ -52,11 +52,12 @@ function Exchange({ isBlocked }: { isBlocked: boolean }) {
           size="small"
           variant="secondary"
           disabled={isBlocked || upstream === null || behind === 0}
-          onClick={() => runGitAction(pullRemote, 'Pulled from remote.', 'Nothing was pulled.')}
+          onClick={() => pull()}
         >
           Pull{behind > 0 && ` ↓${behind}`}
         </Button>
       </div>
+      <RemoteHelp isBlocked={isBlocked} />
     </>
   );
 }
