@@ -83,12 +83,16 @@ function attributesOf(prop: SpecProp): string[] {
   return [`${prop.name}={[{ ${fields.map((field) => `${field}: ${field === 'disabled' || '"text"'}`).join(', ')} }]}`];
 }
 
-function uses({ name, api }: StarterSpec): string[] {
-  const props = api?.props ?? [];
-  const required = props.filter((prop) => prop.required).map((prop) => attributesOf(prop)[0]);
+function requiredBy({ api }: StarterSpec): string {
+  const required = api?.props?.filter((prop) => prop.required).map((prop) => attributesOf(prop)[0]) ?? [];
   const handlers = (api?.events ?? []).map((event) => `${handlerOf(event.name)}={() => undefined}`);
-  const always = [...required, ...handlers].join(' ');
-  return props
+  return [...required, ...handlers].join(' ');
+}
+
+function uses(spec: StarterSpec): string[] {
+  const { name, api } = spec;
+  const always = requiredBy(spec);
+  return (api?.props ?? [])
     .flatMap((prop) => attributesOf(prop).map((one) => (prop.required ? '' : one)))
     .map((attribute) => `<${name} ${always} ${attribute} />`);
 }
@@ -104,6 +108,13 @@ test('a page written from the specs alone has no mistake and shows every compone
       [...new Set(example.match(/(?<=<)[A-Z]\w+/g))].map((part) => `const { ${part} } = ${name}Module;`),
     ),
     ...specs.map(({ example }) => example),
+    // What a component would drop, or fail on, it doesn't take.
+    ...specs
+      .filter(({ structure }) => !structure?.regions?.some(({ slot }) => slot))
+      .map(
+        (spec) =>
+          `// @ts-expect-error\nexport const ${spec.name}Around = <${spec.name} ${requiredBy(spec)}>b</${spec.name}>;`,
+      ),
     'const page = (<>',
     ...specs.map(({ name }) => `<section id="${name}"><${name}Example /></section>`),
     ...specs.flatMap(uses).map((use, index) => `<div key={${index}}>${use}</div>`),

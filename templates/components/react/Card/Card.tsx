@@ -2,7 +2,7 @@ import { forwardRef, type HTMLAttributes, type MouseEventHandler, type ReactNode
 import { Button } from '../Button/Button';
 import './Card.css';
 
-export interface CardProps extends HTMLAttributes<HTMLElement> {
+export interface CardProps extends Omit<HTMLAttributes<HTMLElement>, 'children'> {
   variant?: 'default' | 'elevated' | 'outlined' | undefined;
   size?: 'sm' | 'md' | 'lg' | undefined;
   /** The media's proportions; "none" leaves them to the media. */

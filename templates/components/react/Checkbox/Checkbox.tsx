@@ -1,7 +1,7 @@
 import { forwardRef, type InputHTMLAttributes, useEffect, useId, useImperativeHandle, useRef } from 'react';
 import './Checkbox.css';
 
-export interface CheckboxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type'> {
+export interface CheckboxProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type' | 'children'> {
   /** Neither on nor off, such as for a group of which a part is ticked. */
   indeterminate?: boolean | undefined;
   label?: string | undefined;

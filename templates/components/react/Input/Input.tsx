@@ -1,7 +1,7 @@
 import { forwardRef, type InputHTMLAttributes, type MouseEvent, type ReactNode, useId } from 'react';
 import './Input.css';
 
-export interface InputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'prefix'> {
+export interface InputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'prefix' | 'children'> {
   type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'search' | 'number' | undefined;
   label?: string | undefined;
   /** Takes the place of the helper text. */

@@ -1,7 +1,7 @@
 import { forwardRef, type InputHTMLAttributes, useId } from 'react';
 import './Radio.css';
 
-export interface RadioProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type'> {
+export interface RadioProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'type' | 'children'> {
   value: string;
   /** Shared by the radios of a group. */
   name: string;

@@ -17,7 +17,7 @@ export interface SelectOption {
   disabled?: boolean | undefined;
 }
 
-export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue'> {
+export interface SelectProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onChange' | 'defaultValue' | 'children'> {
   options: ReadonlyArray<SelectOption>;
   /** The selected option's value. The select keeps no choice of its own. */
   value?: string | undefined;
