@@ -5,16 +5,14 @@ import { newerThanReact18 } from '../../../common/platforms/react-versions.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
 import { findPackageDir } from '../../canvas/canvas-conventions.ts';
 import { readJson } from '../../files/json-file.ts';
-import { portableRelative } from '../../files/portable-path.ts';
 import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
-import { BUNDLED_PACKAGES } from '../../platforms/package-build-config.ts';
 
 /**
- * Leaves out the dependencies that the package has nothing of. What it still imports is added where the library had it
- * for its development only: there it was installed, elsewhere nobody would.
+ * Leaves out the dependencies that the package doesn't import: of an icon library it may have a single icon, built in. What
+ * it does import is added where the library had it for its development only: there it was installed, elsewhere nobody would.
  */
 export async function withNeededPackages(libraryDir: string, manifest: PackageManifest): Promise<PackageManifest> {
-  const { named, contained, newerReact } = await lookThrough(join(libraryDir, 'dist'));
+  const { named, newerReact } = await lookThrough(join(libraryDir, 'dist'));
   const declared = manifestSection(manifest, 'dependencies');
   const offered = { ...manifestSection(manifest, 'devDependencies'), ...declared };
   const peers = manifestSection(manifest, 'peerDependencies');
@@ -31,7 +29,6 @@ export async function withNeededPackages(libraryDir: string, manifest: PackageMa
     await need(name, offered);
     await need(`@types/${name.replace(/^@/, '').replace('/', '__')}`, declared);
   }
-  for (const name of Object.keys(declared)) if (contained(name)) await need(name, declared);
 
   const kept = Object.entries(offered).filter(([name]) => needed.has(name));
   const dependencies = Object.fromEntries(kept.sort(([one], [other]) => (one < other ? -1 : 1)));
@@ -42,17 +39,12 @@ export async function withNeededPackages(libraryDir: string, manifest: PackageMa
 
 async function lookThrough(folder: string) {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
-  const codes = await Promise.all(
-    paths.filter((path) => /\.(?:js|ts|svelte)$/.test(path)).map((path) => readFile(path, 'utf8')),
-  );
+  const files = entries.filter((entry) => entry.isFile() && /\.(?:js|ts|svelte)$/.test(entry.name));
+  const codes = await Promise.all(files.map((file) => readFile(join(file.parentPath, file.name), 'utf8')));
   const imported = /\b(?:from|import)\s*\(?\s*['"]((?:@[\w.~-]+\/)?[\w~-][\w.~-]*)/g;
-  const places = paths.map((path) => `/${portableRelative(folder, path)}`);
   return {
     /** The packages that it imports. */
     named: new Set(codes.flatMap((code) => [...code.matchAll(imported)].map(([, name = '']) => name))),
-    /** Whether modules of another package were built into it. */
-    contained: (name: string) => places.some((place) => place.includes(`/${BUNDLED_PACKAGES}/${name}/`)),
     newerReact: codes.flatMap(newerThanReact18),
   };
 }
