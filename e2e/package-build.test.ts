@@ -11,7 +11,8 @@ import { branchOf, type CloudProject, writeUnit } from '../stand-ins/cloud/cloud
 import type { CloudServer } from '../stand-ins/cloud/cloud-server.ts';
 import { freshCloud } from './harness/cloud.ts';
 import { showInApplication } from './harness/consumer-application.ts';
-import { freshHome, freshProject, type Project } from './harness/project.ts';
+import { freshHome, freshProject, Project } from './harness/project.ts';
+import { NEEDY_COMPONENT, NEEDY_SPEC, showReadmeExample } from './harness/readme-example.ts';
 import { SAMPLE_COMPONENTS } from './harness/sample-component.ts';
 import { sharedProject } from './harness/shared-project.ts';
 
@@ -72,12 +73,14 @@ const reports = () => cloud.plane.received.map(({ path }) => path).filter((path)
 
 test('a released package works in an application that has never heard of Corvalen', async () => {
   writeUnit(cloudProject, 'Sample', SAMPLE_COMPONENTS.react);
+  writeUnit(cloudProject, 'Chip', NEEDY_COMPONENT.react);
   writeUnit(cloudProject, 'atoms', { 'Tag/Tag.tsx': 'export const Tag = () => <b>New</b>;\n' });
   await cutRelease(config, { version: '2.1.0' });
   // Came later, and doesn't compile yet.
   await library.lay({
     [`${LIBRARY}/src/components/Unfinished/index.ts`]: "export * from './Unfinished';\n",
     [`${LIBRARY}/src/components/atoms/Unfinished/index.ts`]: "export * from './Unfinished';\n",
+    'specs/chip.spec.yaml': NEEDY_SPEC,
     'tokens/default/fonts.json': { imports: [{ url: FONT_SERVICE }] },
   });
   const before = await traces();
@@ -119,8 +122,9 @@ test('a released package works in an application that has never heard of Corvale
   expect(tokens.startsWith(`@import url('${FONT_SERVICE}');`)).toBe(true);
   const readme = await folder.text(`${installed}/README.md`);
   expect(readme).toContain('npm install @northwind/ui\n');
-  expect(readme).toContain("import { Sample } from '@northwind/ui';");
   expect(readme).toContain('<html data-theme="dark">');
+  const app = new Project(folder.at('app'));
+  expect(await showReadmeExample(app, 'react', '@northwind/ui', browser)).toBe('rgb(183, 65, 14)');
 });
 
 test.each([

@@ -20,6 +20,7 @@ import { buildLocalRelease } from '../e2e/harness/local-release.ts';
 import { createProject, undefinedProperties } from '../e2e/harness/new-project.ts';
 import { inspectLibrary, PROJECT_FILES, SOUND_LIBRARY, setUpPlatform } from '../e2e/harness/platform-project.ts';
 import { Project } from '../e2e/harness/project.ts';
+import { NEEDY_COMPONENT, NEEDY_SPEC, showReadmeExample } from '../e2e/harness/readme-example.ts';
 import { SAMPLE_COMPONENTS } from '../e2e/harness/sample-component.ts';
 import { writeFileAtomic } from '../lib/files/atomic-file.ts';
 import { setResourcesFolder } from '../lib/process/node-paths.ts';
@@ -85,6 +86,10 @@ async function checkPackage(id: BuiltinPlatformId): Promise<void> {
   for (const [name = '', text = ''] of other) {
     await writeFileAtomic(join(library, 'src/components/Other', name), text);
   }
+  for (const [name, text] of Object.entries(NEEDY_COMPONENT[id])) {
+    await writeFileAtomic(join(library, 'src/components/Chip', name), text);
+  }
+  await writeFileAtomic(join(project, 'specs/chip.spec.yaml'), NEEDY_SPEC);
   await execNpm(['install', 'clsx'], { cwd: library });
   const packageName = `@northwind/${id}`;
   const { result, tarball } = await buildLocalRelease(project, id, packageName);
@@ -104,12 +109,15 @@ async function checkPackage(id: BuiltinPlatformId): Promise<void> {
   const { one, all } = await loadedBytes(app, packageName);
   console.log(`         ${install}`);
   console.log(`         in an application: ${shown.light}, in dark mode ${shown.dark}; on a server: ${server}`);
+  const example = await showReadmeExample(app, id, packageName, browser);
+  console.log(`         the README's first example: ${example}`);
   console.log(`         a page with one component loads ${one} bytes, one with all ${all}`);
-  const found = { ...shown, server, loadsOthers: all - one < OTHER_BYTES };
+  const found = { ...shown, server, example, loadsOthers: all - one < OTHER_BYTES };
   const expected = {
     typeErrors: [],
     light: 'rgb(37, 99, 235)',
     dark: 'rgb(191, 219, 254)',
+    example: 'rgb(37, 99, 235)',
     server: ['react', 'vue', 'svelte'].includes(id) ? 'Save changes' : null,
     // Elements register themselves.
     loadsOthers: id === 'lit',

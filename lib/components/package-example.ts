@@ -1,19 +1,76 @@
-/** How a page of each framework shows a component of a package. */
+/** What a page of each framework shows first of a package. It works as it stands. */
+import { namesMatch } from '../../common/components/component-names.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
+import { reactPage, shortestExample } from './examples/react-example.ts';
+import { type OfferedComponent, type SimpleElement, simpleElement, WELL_KNOWN } from './examples/simple-element.ts';
 import { readText, renderingFiles } from './rendering-files.ts';
 
-type Library = Pick<PlatformContext, 'conventions' | 'componentsDir'>;
+export type { OfferedComponent } from './examples/simple-element.ts';
 
-/** Those that need no more than a text to show something, the best known first. */
-const SIMPLE: Record<string, string> = { Button: 'Save changes', Badge: 'New' };
-
-/** As JSX, Vue and Svelte write it. Null without a component. */
-export function simpleElement(components: readonly string[]): string | null {
-  const name = simplest(components);
-  if (name === undefined) return null;
-  const text = SIMPLE[name];
-  return text ? `<${name}>${text}</${name}>` : `<${name} />`;
+export interface PackageExample {
+  /** In blocks of code. */
+  text: string;
+  /** It shows a component. Otherwise it only imports one. */
+  isWhole: boolean;
 }
+
+interface Package {
+  name: string;
+  framework: string;
+  library: Pick<PlatformContext, 'conventions' | 'componentsDir'>;
+  components: readonly OfferedComponent[];
+}
+
+/**
+ * Null for a package that has nothing to import. `stylesheets` is what a page imports that stands by itself.
+ */
+export async function packageExample(
+  { name, framework, library, components }: Package,
+  stylesheets: readonly string[] = [],
+): Promise<PackageExample | null> {
+  const styles = stylesheets.map((path) => `import ${path.includes("'") ? JSON.stringify(path) : `'${path}'`};`);
+  const whole = (text: string) => ({ text, isWhole: true });
+  const written = framework === 'react' && shortestExample(components);
+  if (written) return whole(block('tsx', ...reactPage(name, styles, written)));
+
+  const known = Object.keys(WELL_KNOWN);
+  const ranked = components.toSorted((one, other) => known.indexOf(other.name) - known.indexOf(one.name));
+  const files = ranked.map((one) => renderingFiles(library.conventions, library.componentsDir, one.name));
+  if (framework === 'vanilla') {
+    const markups = await Promise.all(files.map(async ({ template }) => firstMarkup(await readText(template))));
+    const markup = markups.find(Boolean);
+    return markup ? whole(markupPage(markup, styles)) : null;
+  }
+  const sources = await Promise.all(files.map(({ source }) => readText(source)));
+  const elements = ranked.flatMap((one, index) => simpleElement(framework, one, sources[index] ?? '') ?? []);
+  const shown = elements.find(({ isFilled }) => isFilled) ?? elements[0];
+  const page = shown && PAGES[framework];
+  const first = ranked.flatMap(({ name, exports }) => exports.find((one) => namesMatch(one, name)) ?? [])[0];
+  const imported = shown ? shown.name : first;
+  if (!imported && framework !== 'lit') return null;
+  const from = framework === 'lit' ? `import '${name}';` : `import { ${imported} } from '${name}';`;
+  const imports = [from, ...styles];
+  return page ? whole(page(imports, shown, styles.length > 0)) : { text: block('ts', ...imports), isWhole: false };
+}
+
+export function block(language: string, ...lines: string[]): string {
+  return [`\`\`\`${language}`, ...lines, '```'].join('\n');
+}
+
+type Page = (imports: readonly string[], shown: SimpleElement, standsByItself: boolean) => string;
+
+const PAGES: Readonly<Record<string, Page | undefined>> = {
+  react: (imports, { element }) =>
+    block('tsx', ...imports, '', 'export default function Page() {', `  return ${element};`, '}'),
+  vue: (imports, { element }) =>
+    block('vue', '<script setup lang="ts">', ...imports, '</script>', '', `<template>${element}</template>`),
+  svelte: (imports, { element }) =>
+    block('svelte', '<script lang="ts">', ...imports.map((line) => `  ${line}`), '</script>', '', element),
+  lit: (imports, { element }, standsByItself) =>
+    standsByItself
+      ? block('ts', ...litPage(imports, element))
+      : [block('ts', ...imports), block('html', element)].join('\n\n'),
+};
 
 /** In a page of a new Vite application, which brings Lit along and has a place for this element. */
 const litPage = (imports: readonly string[], element: string) => [
@@ -29,72 +86,18 @@ const litPage = (imports: readonly string[], element: string) => [
   '}',
 ];
 
-const simplest = (components: readonly string[]) =>
-  Object.keys(SIMPLE).find((simple) => components.includes(simple)) ?? components[0];
-
-/**
- * A block of code; null for a package that exports nothing to show. `stylesheets` are instructions that load them, for a
- * page that stands by itself.
- */
-export async function componentExample(
-  packageName: string,
-  framework: string,
-  library: Library,
-  components: readonly string[],
-  stylesheets: readonly string[] = [],
-): Promise<string | null> {
-  const name = simplest(components);
-  if (name === undefined) return null;
-  const element = simpleElement(components);
-  const from = `import { ${name} } from '${packageName}';`;
-  switch (framework) {
-    case 'react':
-      return block('tsx', from, ...stylesheets, '', `export const Page = () => ${element};`);
-    case 'vue':
-      return block(
-        'vue',
-        ...['<script setup lang="ts">', from, ...stylesheets, '</script>'],
-        '',
-        `<template>${element}</template>`,
-      );
-    case 'svelte':
-      return block(
-        'svelte',
-        ...['<script lang="ts">', ...[from, ...stylesheets].map((line) => `  ${line}`), '</script>'],
-        '',
-        element as string,
-      );
-    case 'lit': {
-      const source = await fileOf(library, name, 'source');
-      const tag = /@customElement\(\s*['"]([\w-]+)|customElements\.define\(\s*['"]([\w-]+)/
-        .exec(source)
-        ?.slice(1)
-        .join('');
-      const imports = [`import '${packageName}';`, ...stylesheets];
-      if (!tag) return block('ts', ...imports);
-      const markup = `<${tag}>${SIMPLE[name] ?? ''}</${tag}>`;
-      return stylesheets.length > 0
-        ? block('ts', ...litPage(imports, markup))
-        : [block('ts', ...imports), block('html', markup)].join('\n\n');
-    }
-    default: {
-      const [markup = ''] = (await fileOf(library, name, 'template'))
-        .replace(/<!--.*?-->/gs, '')
-        .trim()
-        .split(/\n\s*\n/);
-      if (!markup) return null;
-      const shown = markup.replace(/[\\`]|\$(?=\{)/g, '\\$&');
-      return framework === 'vanilla' && stylesheets.length > 0
-        ? block('ts', ...stylesheets, '', `document.body.innerHTML = \`${shown}\`;`)
-        : block('html', markup);
-    }
-  }
+/** Up to a blank line, which stands between variants, and sometimes within an element. */
+function firstMarkup(template: string): string | undefined {
+  const markup = template.replace(/<!--.*?-->/gs, '').trim();
+  const blocks = markup.split(/\n\s*\n/);
+  const [, tag] = /^<([\w-]+)/.exec(markup) ?? [];
+  const isClosed = (text: string) =>
+    text.split(new RegExp(`<${tag}(?=[\\s>])`)).length === text.split(`</${tag}>`).length;
+  return blocks.map((_, index) => blocks.slice(0, index + 1).join('\n\n')).find(isClosed) ?? blocks[0];
 }
 
-export function block(language: string, ...lines: string[]): string {
-  return [`\`\`\`${language}`, ...lines, '```'].join('\n');
-}
-
-async function fileOf({ conventions, componentsDir }: Library, name: string, role: 'source' | 'template') {
-  return readText(renderingFiles(conventions, componentsDir, name)[role]);
+function markupPage(markup: string, stylesheets: readonly string[]): string {
+  if (stylesheets.length === 0) return block('html', markup);
+  const shown = markup.replace(/[\\`]|\$(?=\{)/g, '\\$&');
+  return block('ts', ...stylesheets, '', `document.body.innerHTML = \`${shown}\`;`);
 }

@@ -81,9 +81,9 @@ test('a library that can be packed has its road, with the shortest example that 
   expect(agents).toContain(`\ncd 'packages/ada'\\''s ui'\nnpm install\nnpm run build:lib\n`);
   expect(agents).toContain(`npm pack "$DESIGN_SYSTEM"/'packages/ada'\\''s ui'\nnpm install ./ada-kit-1.2.0.tgz\n`);
   expect(agents).toContain(`\`\`\`tsx
-import { useState } from "react";
-import { Button } from "@ada/kit";
-import "@ada/kit/all.css";
+import { useState } from 'react';
+import { Button } from '@ada/kit';
+import '@ada/kit/all.css';
 
 export default function Page() {
   return <Button onClick={useState(0)[1]} />;
@@ -95,15 +95,15 @@ test.each<[framework: string, file: string, source: string, entry: string, page:
   [
     'vue',
     'Button.vue',
-    '<template><button /></template>',
+    '<template><button><slot /></button></template>',
     "export { default as Button } from './components/Button/Button.vue';",
     `\`src/App.vue\` of a new Vite application:
 
 \`\`\`vue
 <script setup lang="ts">
 import { Button } from '@ada/kit';
-import "@ada/kit/tokens.css";
-import "@ada/kit/style.css";
+import '@ada/kit/tokens.css';
+import '@ada/kit/style.css';
 </script>
 
 <template><Button>Save changes</Button></template>
@@ -112,11 +112,11 @@ import "@ada/kit/style.css";
   [
     'react',
     'Button.tsx',
-    'export const Button = () => <button />;',
+    'export const Button = (props) => <button {...props} />;',
     "export * from './components/Button/Button';",
-    `import { Button } from "@ada/kit";
-import "@ada/kit/tokens.css";
-import "@ada/kit/style.css";
+    `import { Button } from '@ada/kit';
+import '@ada/kit/tokens.css';
+import '@ada/kit/style.css';
 
 export default function Page() {
   return <Button>Save changes</Button>;
@@ -125,9 +125,9 @@ export default function Page() {
   [
     'lit',
     'Button.ts',
-    "import { html, LitElement } from 'lit';\n@customElement('kit-button')\nexport class Button extends LitElement { render() { return html`<button></button>`; } }",
+    "import { html, LitElement } from 'lit';\n@customElement('kit-button')\nexport class Button extends LitElement { render() { return html`<button><slot></slot></button>`; } }",
     "export * from './components/Button/Button';",
-    `import "@ada/kit/style.css";
+    `import '@ada/kit/style.css';
 
 @customElement('my-element')
 export class MyElement extends LitElement {
@@ -141,8 +141,8 @@ export class MyElement extends LitElement {
     'Button.ts',
     'export const createButton = () => document.createElement("button");',
     "export * from './components/Button/Button';",
-    `import "@ada/kit/tokens.css";
-import "@ada/kit/style.css";
+    `import '@ada/kit/tokens.css';
+import '@ada/kit/style.css';
 
 document.body.innerHTML = \`<button class="kit-button">Save \\\`all\\\`</button>\`;`,
   ],
@@ -158,6 +158,7 @@ document.body.innerHTML = \`<button class="kit-button">Save \\\`all\\\`</button>
       [`${lib}/package.json`]: libraryManifest(manifest, { version: '1.0.0' }),
       [`${lib}/src/index.ts`]: entry,
       [`${lib}/src/components/Button/${file}`]: source,
+      'specs/button.spec.yaml': 'name: Button\nstructure: { regions: [{ name: content, slot: true }] }\n',
       [`${lib}/src/components/Button/Button.html`]: '<!-- Main -->\n<button class="kit-button">Save `all`</button>\n',
     });
     await refreshConsumerGuidance(project.root);
@@ -189,9 +190,9 @@ test('a released package stands beside the way from the checkout, until the clou
   await refreshConsumerGuidanceIfEnabled(project.root, release('@harbor/react'));
   const agents = await project.text('AGENTS.md');
   expect(agents).toContain('npm install @harbor/react --@harbor:registry=https://npm.harbor.test\n');
-  expect(agents).toContain('import { Button } from "@harbor/react";\nimport "@harbor/react/tokens.css";\n');
+  expect(agents).toContain("import { Button } from '@harbor/react';\nimport '@harbor/react/tokens.css';\n");
   expect(agents).toContain('npm install ./harbor-1.0.0.tgz\n');
-  expect(agents).toContain('import { Button } from "harbor";\n');
+  expect(agents).toContain("import { Button } from 'harbor';\n");
   await project.lay({ 'specs/other.spec.yaml': 'name: Other\n' });
   for (const nobodyCanSay of [undefined, async () => undefined]) {
     await refreshConsumerGuidanceIfEnabled(project.root, nobodyCanSay);

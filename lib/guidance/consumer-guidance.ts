@@ -7,12 +7,13 @@ import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.t
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
 import { readYamlRecord } from '../../common/text/yaml-record.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
+import type { OfferedComponent } from '../components/package-example.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { frameworkOf, type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
+import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
 import {
   agentsText,
   link,
@@ -109,7 +110,7 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
     platforms.map(async (platform) =>
       setupText(platform, {
         directory: portableRelative(root, platform.libraryDir) || '.',
-        example: await findExample(platform, specsDir),
+        components: await offeredBy(platform, specsDir),
         released: ownMember(released, platform.id),
       }),
     ),
@@ -135,21 +136,14 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
   return { updated, warnings, skillPath };
 }
 
-/** The shortest in the specs of exported components that is a whole function and uses nothing else. */
-async function findExample({ id, conventions, components }: IndexedPlatform, specsDir: string): Promise<string | null> {
-  // A spec is for all platforms, and its example for the one where the component began.
-  if (frameworkOf(id, conventions) !== 'react') return null;
-  const exported = new Set(components.flatMap(({ publicNames }) => publicNames));
-  const specs = components.flatMap(({ spec, publicNames }) => (spec && publicNames.length > 0 ? [spec] : []));
-  const examples = await Promise.all(
-    specs.map(async (spec) => readYamlRecord((await readTextFile(join(specsDir, spec))) ?? '').example),
-  );
-  return (
-    examples
-      .filter((example) => typeof example === 'string' && /^function [A-Z]/.test(example))
-      .map(String)
-      .filter((example) => example.match(/(?<=<)[A-Z]\w*/g)?.every((name) => exported.has(name)))
-      .sort((one, other) => one.length - other.length)[0] ?? null
+/** What its package exports, with what the specs say of it. */
+function offeredBy({ components }: IndexedPlatform, specsDir: string): Promise<OfferedComponent[]> {
+  const offered = components.filter(({ publicNames }) => publicNames.length > 0);
+  return Promise.all(
+    offered.map(async ({ name, publicNames, spec }) => {
+      const text = spec && (await readTextFile(join(specsDir, spec)));
+      return { name, exports: publicNames, spec: text ? readYamlRecord(text) : null };
+    }),
   );
 }
 

@@ -1,6 +1,6 @@
 /** The sentences of the consumer guidance. */
 import { isRecord } from '../../common/values/records.ts';
-import { block } from '../components/package-example.ts';
+import { block, type OfferedComponent } from '../components/package-example.ts';
 import { frameworkOf, type IndexedPlatform } from './component-index.ts';
 import { roadText } from './consumer-road.ts';
 import { firstPageText } from './first-page.ts';
@@ -97,26 +97,26 @@ export function llmsText(index: {
 /** How one platform's package is used, as far as its manifest says. */
 export async function setupText(
   platform: IndexedPlatform,
-  /** `directory` is the library's, from the project's root; `example` a function component in React. */
+  /** `directory` is the library's, from the project's root. */
   {
     directory,
-    example,
+    components,
     released,
-  }: { directory: string; example: string | null; released?: ReleasedPackage | undefined },
+  }: { directory: string; components: readonly OfferedComponent[]; released?: ReleasedPackage | undefined },
 ): Promise<string> {
   const { id, name, conventions, manifest } = platform;
   const packageName = typeof manifest.name === 'string' && manifest.name ? manifest.name : null;
   const exported = exportsOf(manifest.exports);
   const stylesheets = stylesheetsIn(exported);
-  const imports = stylesheets.map((key) => `import ${JSON.stringify(packageName + key.slice(1))};`);
+  const subpaths = stylesheets.map((key) => packageName + key.slice(1));
   const framework = frameworkOf(id, conventions);
   const road = async (packageName: string) => {
-    const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: imports, example });
+    const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: subpaths, components });
     return roadText({ directory, manifest, packageName, firstPage }) ?? [];
   };
   const installed = async (found: ReleasedPackage) => {
-    const stylesheets = ['tokens', 'style'].map((name) => `import "${found.packageName}/${name}.css";`);
-    const firstPage = await firstPageText(platform, { ...found, framework, stylesheets, example });
+    const stylesheets = ['tokens', 'style'].map((name) => `${found.packageName}/${name}.css`);
+    const firstPage = await firstPageText(platform, { ...found, framework, stylesheets, components });
     return releasedText(found, packageName, firstPage);
   };
   return paragraphs(
@@ -134,7 +134,10 @@ export async function setupText(
       ? `Import only names listed in the public index from \`${packageName}\`. Check the manifest’s peer dependencies in the consuming app.`
       : 'A public package entry has not been declared in exports. Read the manifest and public source before choosing an import path; do not assume a registry import is available.',
     ...(packageName && stylesheets.length > 0
-      ? ['Load the declared stylesheets in the consuming app:', block('js', ...imports)]
+      ? [
+          'Load the declared stylesheets in the consuming app:',
+          block('js', ...subpaths.map((path) => `import ${JSON.stringify(path)};`)),
+        ]
       : [
           'No CSS subpath exports are declared. Check the project’s styling setup; Storybook global styles do not establish consumer stylesheet loading.',
         ]),

@@ -1,4 +1,4 @@
-import { block, componentExample, simpleElement } from '../components/package-example.ts';
+import { type OfferedComponent, packageExample } from '../components/package-example.ts';
 import type { IndexedPlatform } from './component-index.ts';
 
 /** What a new Vite application of each framework begins with. */
@@ -13,40 +13,20 @@ const FILES: Record<string, string> = {
 interface FirstPage {
   packageName: string;
   framework: string;
-  /** Instructions that load them. */
+  components: readonly OfferedComponent[];
+  /** As an application imports them. */
   stylesheets: readonly string[];
-  /** A function component in React, of which every name is exported. Null where there is none. */
-  example: string | null;
 }
 
 /** The paragraphs; none for a package that exports nothing to show. */
 export async function firstPageText(
-  platform: IndexedPlatform,
-  { packageName, framework, stylesheets, example }: FirstPage,
+  library: IndexedPlatform,
+  { packageName, framework, components, stylesheets }: FirstPage,
 ): Promise<string[]> {
-  const names = platform.components.flatMap(({ name, publicNames }) =>
-    // Without a framework the package exports what makes a component's markup.
-    framework === 'vanilla' && publicNames.length > 0 ? name : publicNames.filter((one) => !one.includes('.')),
-  );
-  if (names.length === 0) return [];
+  const example = await packageExample({ name: packageName, framework, library, components }, stylesheets);
+  if (!example) return [];
+  if (!example.isWhole) return ['A page begins with these imports:', example.text];
   const file = FILES[framework];
   const place = file ? `, such as \`${file}\` of a new Vite application` : ', beside the stylesheets';
-  const code =
-    framework === 'react'
-      ? reactPage(packageName, stylesheets, example ?? `function Page() {\n  return ${simpleElement(names)};\n}`)
-      : await componentExample(packageName, framework, platform, names, stylesheets);
-  return code ? [`A first page${place}:`, code] : [];
-}
-
-function reactPage(packageName: string, stylesheets: readonly string[], component: string): string {
-  const hooks = [...new Set(component.match(/\buse[A-Z]\w*(?=[(<])/g))].sort();
-  const names = [...new Set(component.match(/(?<=<)[A-Z]\w*/g))].sort();
-  return block(
-    'tsx',
-    ...(hooks.length > 0 ? [`import { ${hooks.join(', ')} } from "react";`] : []),
-    `import { ${names.join(', ')} } from ${JSON.stringify(packageName)};`,
-    ...stylesheets,
-    '',
-    `export default ${component.trim()}`,
-  );
+  return [`A first page${place}:`, example.text];
 }

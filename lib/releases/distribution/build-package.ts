@@ -85,7 +85,7 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     log += `Updated the exports of ${repaired.length} component barrel(s) so every export they declare is importable: ${repaired.join(', ')}\n`;
   }
   if (name) {
-    const offered = components.filter(({ exports }) => exports.length > 0).map((component) => component.name);
+    const offered = components.filter(({ exports }) => exports.length > 0);
     const { framework } = profile;
     const about = { name, version, target, framework, platform, components: offered, layout };
     await writePackageReadme({ ...about, brand: hasOtherBrands ? brand : null });

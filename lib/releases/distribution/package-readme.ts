@@ -2,13 +2,20 @@
 import { join } from 'node:path';
 import { installCommand, installNote, registrySetting } from '../../../common/releases/package-installing.ts';
 import type { DistributionTarget } from '../../../common/releases/releases.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
+import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { block, componentExample } from '../../components/package-example.ts';
+import { readImplementationMetadata } from '../../components/component-metadata.ts';
+import { block, type OfferedComponent, packageExample } from '../../components/package-example.ts';
+import { renderingFiles } from '../../components/rendering-files.ts';
+import { readSpecForComponent } from '../../components/spec-files.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
-import type { PlatformContext } from '../../layout/platform-context.ts';
+import { type PlatformContext, projectOf } from '../../layout/platform-context.ts';
+import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
+import type { ReleasedComponent } from './package-entry.ts';
 
 interface Package {
   name: string;
@@ -16,8 +23,8 @@ interface Package {
   target: DistributionTarget;
   framework: string;
   platform: PlatformContext;
-  /** The components that it exports. */
-  components: readonly string[];
+  /** Those that it exports. */
+  components: readonly ReleasedComponent[];
   layout: TokenLayout;
   /** Of several; null for the only one. */
   brand: string | null;
@@ -44,21 +51,43 @@ async function isGenerated(text: string): Promise<boolean> {
 
 async function packageReadme(about: Package): Promise<string> {
   const { name, framework, platform, components, layout, brand } = about;
-  const example = await componentExample(name, framework, platform, components);
+  const offered = await Promise.all(components.map((one) => withSpec(platform, one)));
+  const example = await packageExample({ name, framework, library: platform, components: offered });
   const paragraphs = [
     `# ${name}`,
     `The components and design tokens of a design system${brand === null ? '' : `, in the brand \`${brand}\``}.`,
     '## Install',
     ...installing(about),
     '## Use',
-    'Load the tokens and the styles once, where the application begins:',
+    ...(framework === 'vanilla'
+      ? inPlainPage(name)
+      : ['Load the tokens and the styles once, where the application begins:']),
     block('js', `import '${name}/tokens.css';`, `import '${name}/style.css';`),
-    ...(example ? ['Then show a component:', example] : []),
-    ...(components.length > 0 ? [`The package has ${components.map((one) => `\`${one}\``).join(', ')}.`] : []),
+    ...(example ? [example.isWhole ? 'Then show a component:' : 'Then import what a page shows:', example.text] : []),
+    ...(components.length > 0 ? [`The package has ${components.map((one) => `\`${one.name}\``).join(', ')}.`] : []),
     ...darkMode(layout),
   ];
   return `${paragraphs.join('\n\n')}\n`;
 }
+
+async function withSpec(platform: PlatformContext, component: ReleasedComponent): Promise<OfferedComponent> {
+  const { record } = renderingFiles(platform.conventions, platform.componentsDir, component.name);
+  const { specsDir } = resolveProjectPaths(projectOf(platform));
+  const componentId = filledText((await readImplementationMetadata(record))?.componentId);
+  const text = await readSpecForComponent(specsDir, component.name, componentId);
+  return { ...component, spec: text ? readYamlRecord(text) : null };
+}
+
+/** A browser by itself imports no stylesheets. */
+const inPlainPage = (name: string) => [
+  'Load the tokens and the styles in the head of a page that lies beside `node_modules`:',
+  block(
+    'html',
+    `<link rel="stylesheet" href="node_modules/${name}/dist/tokens/tokens.css">`,
+    `<link rel="stylesheet" href="node_modules/${name}/dist/style.css">`,
+  ),
+  'An application that is built, as with Vite, imports them once, where it begins:',
+];
 
 function installing({ name, version, target }: Package): string[] {
   const place = { ...target, packageName: name };

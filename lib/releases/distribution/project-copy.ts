@@ -1,12 +1,14 @@
 import { cp, lstat, realpath, stat, symlink } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { readSpecIndex } from '../../components/spec-files.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isFolder } from '../../files/folders.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { resolveAndValidatePath } from '../../files/resolve-inside.ts';
 import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
+import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
 import { brandDirPath } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../../tokens/font-support.ts';
@@ -33,9 +35,20 @@ export async function copyProject({
     filter: async (path) => !left.includes(path) && (await isContent(path)),
   });
   await linkPackages(layout.projectRoot, workspace, dsLibDir);
+  await copySpecs(layout.projectRoot, workspace);
   const copy = layoutIn(workspace, layout);
   for (const brand of new Set([layout.defaultBrand, ...brands])) await copyBrand(layout, copy, brand);
   return { platform, layout: copy };
+}
+
+/** They say how the components are used. */
+async function copySpecs(projectRoot: string, workspace: string): Promise<void> {
+  const [from, to] = [projectRoot, workspace].map((root) => resolveProjectPaths(root).specsDir) as [string, string];
+  for (const file of (await readSpecIndex(from)).files) {
+    const path = join(from, file);
+    // A link may lead out of the project.
+    if ((await lstat(path)).isFile()) await cp(path, join(to, file));
+  }
 }
 
 /** In a repository of several packages they lie further up than the library. */
