@@ -35,7 +35,7 @@ test('whoever starts with a broken settings file learns where it is kept', async
 test('a model key does not go along to another provider', async () => {
   const models = await started(modelProvider());
   const { page, home } = await openProviderSettings({ apiKey: 'sk-stand-in', baseUrl: `${models.address}/v1` });
-  await page.getByLabel('Model', { exact: true }).selectOption('claude-haiku-4-5');
+  await page.getByLabel('Model', { exact: true }).selectOption('claude-haiku-5-5');
   await page.getByRole('button', { name: 'OpenAI Compatible' }).click();
   await page.getByRole('button', { name: 'Save changes' }).click();
   await page.getByText('Settings saved.').waitFor();
@@ -83,7 +83,7 @@ test('the first run leads from a refused key to a chosen model and on', async ()
   await expect.poll(() => refusal.evaluate(isOnTop)).toBe(true);
   await page.getByLabel('API Key').fill('sk-stand-in');
   await page.keyboard.press('Enter');
-  await page.locator('select').selectOption('claude-haiku-4-5');
+  await page.locator('select').selectOption('claude-haiku-5-5');
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByRole('button', { name: /^Open Project/ }).waitFor();
   await vi.waitFor(async () =>
@@ -91,7 +91,7 @@ test('the first run leads from a refused key to a chosen model and on', async ()
       provider: 'openai',
       apiKey: 'sk-stand-in',
       baseUrl: `${models.address}/v1`,
-      model: 'claude-haiku-4-5',
+      model: 'claude-haiku-5-5',
       aiSetupCompleted: true,
     }),
   );

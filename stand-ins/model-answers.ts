@@ -4,6 +4,9 @@
 export interface ModelAnswer {
   /** A list arrives piece by piece. */
   text?: string | readonly string[];
+  /** What it has thought before that, which Anthropic's models sign. */
+  thought?: string;
+  signature?: string;
   /** Why the model refuses, in its own words. */
   refusal?: string;
   calls?: readonly {
@@ -34,7 +37,7 @@ export interface AnswerEvents {
 
 export type ModelForm = 'messages' | 'chat/completions' | 'responses';
 
-interface WholeAnswer {
+interface WholeAnswer extends Pick<ModelAnswer, 'thought' | 'signature'> {
   pieces: readonly string[];
   refusal: string | undefined;
   calls: { id: string; name: string; json: string }[];
@@ -56,8 +59,9 @@ export function answerBody(form: ModelForm, answer: ModelAnswer): unknown {
     : { choices: [{ index: 0, message: { role: 'assistant', content: text }, finish_reason: 'stop' }] };
 }
 
-function whole({ text = [], refusal, calls = [], along, stop, usage }: ModelAnswer): WholeAnswer {
+function whole({ text = [], refusal, calls = [], along, stop, usage, ...thinking }: ModelAnswer): WholeAnswer {
   return {
+    ...thinking,
     along,
     refusal,
     pieces: typeof text === 'string' ? [text] : text,
@@ -88,39 +92,44 @@ const RESPONSES_STOPS: Record<string, string | null> = {
 };
 
 const EVENTS: Record<ModelForm, (answer: WholeAnswer) => AnswerEvents> = {
-  messages: ({ pieces, refusal, calls, stop, usage }) => {
+  messages: ({ thought, signature, pieces, refusal, calls, stop, usage }) => {
     const delta = refusal
       ? { stop_reason: 'refusal', stop_details: { type: 'refusal', category: null, explanation: refusal } }
       : { stop_reason: stop, stop_details: null };
-    const block = (index: number, content_block: object, deltas: object[]) => [
-      { type: 'content_block_start', index, content_block },
-      ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
-      { type: 'content_block_stop', index },
-    ];
     const counts = {
       input_tokens: usage.input - usage.cached,
       cache_creation_input_tokens: 0,
       cache_read_input_tokens: usage.cached,
     };
-    const hasText = pieces.length > 0;
+    const blocks: [begun: object, deltas: object[]][] = [
+      ...(thought === undefined
+        ? []
+        : [
+            [
+              { type: 'thinking', thinking: '', signature: '' },
+              [
+                { type: 'thinking_delta', thinking: thought },
+                { type: 'signature_delta', signature },
+              ],
+            ] as [object, object[]],
+          ]),
+      ...(pieces.length > 0
+        ? [[{ type: 'text', text: '' }, pieces.map((text) => ({ type: 'text_delta', text }))] as [object, object[]]]
+        : []),
+      ...calls.map(({ id, name, json }): [object, object[]] => [
+        { type: 'tool_use', id, name, input: {} },
+        halves(json).map((partial_json) => ({ type: 'input_json_delta', partial_json })),
+      ]),
+    ];
     return {
       words: [
         { type: 'message_start', message: { role: 'assistant', content: [], usage: { ...counts, output_tokens: 1 } } },
         { type: 'ping' },
-        ...(hasText
-          ? block(
-              0,
-              { type: 'text', text: '' },
-              pieces.map((text) => ({ type: 'text_delta', text })),
-            )
-          : []),
-        ...calls.flatMap(({ id, name, json }, index) =>
-          block(
-            index + Number(hasText),
-            { type: 'tool_use', id, name, input: {} },
-            halves(json).map((partial_json) => ({ type: 'input_json_delta', partial_json })),
-          ),
-        ),
+        ...blocks.flatMap(([content_block, deltas], index) => [
+          { type: 'content_block_start', index, content_block },
+          ...deltas.map((delta) => ({ type: 'content_block_delta', index, delta })),
+          { type: 'content_block_stop', index },
+        ]),
       ],
       end: [{ type: 'message_delta', delta, usage: { output_tokens: usage.output } }, { type: 'message_stop' }],
       failure: (message) => ({ type: 'error', error: { type: 'overloaded_error', message } }),

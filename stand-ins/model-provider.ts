@@ -1,7 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { CLAUDE_MODEL } from '../common/account/settings.ts';
 import { answerBody, answerEvents, type ModelAnswer, type ModelForm } from './model-answers.ts';
 import { type Answer, type ReceivedRequest, StandInServer } from './stand-in-server.ts';
-import { faultIn, type Maker } from './strict-forms.ts';
+import { type Habits, refusalOf, signatureFor } from './strict-forms.ts';
 
 export interface ScriptedAnswer extends ModelAnswer {
   /** Milliseconds before every event. */
@@ -31,8 +32,8 @@ export class ModelProvider extends StandInServer {
     text: 'This is the stand-in for a model. Its script is at its end.',
   });
 
-  /** Whose habits it has in the chat form. */
-  maker?: Maker;
+  /** What else it refuses than everybody does. */
+  habits: Habits = {};
   #sent = '';
 
   /** Knows one key, or takes any without one. */
@@ -60,15 +61,21 @@ export class ModelProvider extends StandInServer {
   }
 
   #answer(question: ModelRequest, form: ModelForm): Answer {
-    const turn = this.script.shift() ?? this.otherwise(question);
-    const fault = 'status' in turn ? null : faultIn(form, question.body, this.maker, this.#sent);
-    if (fault) return { status: 400, body: { error: { type: 'invalid_request_error', message: fault } } };
+    const turn = this.script[0] ?? this.otherwise(question);
+    const refusal = 'status' in turn ? null : refusalOf(form, question.body, this.habits, this.#sent);
+    // What it would have said it says to the next question.
+    if (refusal) {
+      const { status, message } = refusal;
+      return { status, body: { error: { type: 'invalid_request_error', message } } };
+    }
+    this.script.shift();
     if ('status' in turn) return turn;
-    this.#sent += JSON.stringify(turn);
-    if (!question.body.stream) return { body: answerBody(form, turn) };
+    const answer = { signature: signatureFor(question.body), ...turn };
+    this.#sent += JSON.stringify(answer);
+    if (!question.body.stream) return { body: answerBody(form, answer) };
     return {
       headers: { 'content-type': 'text/event-stream' },
-      body: inPieces(eventTexts(form, turn), turn.bytesAtOnce),
+      body: inPieces(eventTexts(form, answer), turn.bytesAtOnce),
     };
   }
 }
@@ -77,7 +84,7 @@ export function modelProvider(key = 'sk-stand-in'): ModelProvider {
   return new ModelProvider(key);
 }
 
-const MODELS = ['claude-sonnet-4-5-20250929', 'claude-haiku-4-5'];
+const MODELS = [CLAUDE_MODEL, 'claude-haiku-5-5'];
 
 const UNKNOWN_KEY: Answer = {
   status: 401,

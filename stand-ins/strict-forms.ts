@@ -2,6 +2,7 @@
  * What the providers refuse in a question, as their references and their refusals say it. One thing that is wrong anywhere
  * in a conversation makes them refuse all that follows, so stand-ins that take everything hide the worst faults.
  */
+import { createHash } from 'node:crypto';
 import { imageTypeOf } from '../common/values/image-types.ts';
 import type { ModelForm } from './model-answers.ts';
 
@@ -14,18 +15,61 @@ function need(holds: unknown, complaint: string): void {
   if (!holds) throw new Fault(complaint);
 }
 
-/** Makers that want back with each call, unchanged, what they have sent along, and that know no other field. */
-export type Maker = 'google' | 'deepseek' | 'openrouter';
+/** Makers that want back with each call, unchanged, what they have sent along, and that know no other field or order. */
+export type Maker = 'google' | 'deepseek' | 'openrouter' | 'mistral';
+
+/** What a model can take at once. */
+export interface Capacity {
+  pictures?: number;
+  /** The characters of a whole question. */
+  window?: number;
+  /** As `window`, for what the account may send in a minute. */
+  perMinute?: number;
+}
+
+export interface Habits extends Capacity {
+  maker?: Maker | undefined;
+}
 
 /** Null for a question that the provider would answer. `sent` is the JSON of all that it has answered. */
-export function faultIn(form: ModelForm, body: Sent, maker?: Maker, sent = ''): string | null {
+export function refusalOf(
+  form: ModelForm,
+  body: Sent,
+  { maker, ...capacity }: Habits = {},
+  sent = '',
+): { status: number; message: string } | null {
+  const size = JSON.stringify(body).length;
+  const { window = size, perMinute = size } = capacity;
+  if (size > perMinute) {
+    const message = `Request too large for ${body.model} on tokens per min (TPM): Limit ${perMinute}, Requested ${size}.`;
+    return { status: 429, message };
+  }
+  // In words that nobody has heard before.
+  const message =
+    size > window ? `${size} units don't go into a cache of ${window}` : faultIn(form, body, capacity, maker, sent);
+  return message === null ? null : { status: 400, message };
+}
+
+function faultIn(
+  form: ModelForm,
+  body: Sent,
+  { pictures }: Capacity,
+  maker: Maker | undefined,
+  sent: string,
+): string | null {
   try {
+    const shown = JSON.stringify(body).match(/"type":"(?:image|image_url|input_image)"/g)?.length ?? 0;
+    if (pictures === 0) need(shown === 0, 'unknown variant `image_url`, expected `text`');
+    need(shown <= (pictures ?? shown), `At most ${pictures} image(s) may be provided in one prompt.`);
     need(body.model, 'model: Field required');
     const names = (body.tools ?? []).map((tool: Sent) => tool.function?.name ?? tool.name);
     for (const name of names) needName(name);
     need(new Set(names).size === names.length, 'tools: Tool names must be unique.');
-    CHECKS[form](body);
-    if (maker) for (const message of body.messages) if (message.role === 'assistant') MAKERS[maker](message, sent);
+    CHECKS[form](body, sent);
+    if (maker === 'mistral') needTurns(body.messages, sent);
+    else if (maker) {
+      for (const message of body.messages) if (message.role === 'assistant') MAKERS[maker](message, sent);
+    }
     return null;
   } catch (fault) {
     if (fault instanceof Fault) return fault.message;
@@ -46,7 +90,16 @@ function needDataUrl(url: string): void {
   needImage(type, data);
 }
 
-const MAKERS: Record<Maker, (message: Sent, sent: string) => void> = {
+function needTurns(messages: Sent[], sent: string): void {
+  const roles = messages.map(({ role }) => role);
+  need(!/(?:user|tool) user/.test(roles.join(' ')), `Expected last role to alternate, got ${roles}`);
+  for (const { id } of messages.flatMap(({ tool_calls = [] }) => tool_calls)) {
+    const isOwn = sent.includes(JSON.stringify(id));
+    need(isOwn || /^[a-zA-Z0-9]{9}$/.test(id), `Tool call id was ${id} but must be a-z, A-Z, 0-9, with a length of 9.`);
+  }
+}
+
+const MAKERS: Record<Exclude<Maker, 'mistral'>, (message: Sent, sent: string) => void> = {
   google({ tool_calls: calls, reasoning_content, reasoning_details }, sent) {
     need(reasoning_content === undefined, 'Invalid JSON payload received. Unknown name "reasoning_content"');
     need(reasoning_details === undefined, 'Invalid JSON payload received. Unknown name "reasoning_details"');
@@ -67,15 +120,19 @@ const MAKERS: Record<Maker, (message: Sent, sent: string) => void> = {
   },
 };
 
-const CHECKS: Record<ModelForm, (body: Sent) => void> = {
-  messages({ messages, system, max_tokens }) {
+const CHECKS: Record<ModelForm, (body: Sent, sent: string) => void> = {
+  messages({ messages, system, max_tokens, ...body }, sent) {
     need(max_tokens > 0, 'max_tokens: Field required');
     need(messages?.length > 0 && messages[0].role === 'user', 'messages: first message must use the "user" role');
     need(system === undefined || system.length > 0, 'system: text content blocks must be non-empty');
     const seen = new Set<string>();
     let open: string[] = [];
-    for (const { role, content } of messages) {
+    for (const [at, { role, content }] of messages.entries()) {
       const blocks = typeof content === 'string' ? [{ type: 'text', text: content }] : content;
+      for (const { type, signature } of blocks) {
+        const isBound = type !== 'thinking' || signature === signatureFor({ ...body, system, messages }, at);
+        need(isBound, 'Invalid `signature` in `thinking` block. The block is bound to a different conversation.');
+      }
       need(blocks.length > 0, 'messages: all messages must have non-empty content');
       const results = blocks.filter((block: Sent) => block.type === 'tool_result');
       const answered = results.map((block: Sent) => block.tool_use_id);
@@ -92,7 +149,10 @@ const CHECKS: Record<ModelForm, (body: Sent) => void> = {
       need(calls.length === 0 || role === 'assistant', '`tool_use` blocks can only be in `assistant` messages');
       open = calls.map((block: Sent) => block.id);
       for (const id of open) {
-        need(/^[\w-]+$/.test(id), `tool_use.id: String should match pattern '^[a-zA-Z0-9_-]+$': ${id}`);
+        need(
+          /^[\w-]+$/.test(id) || sent.includes(JSON.stringify(id)),
+          `tool_use.id: String should match pattern '^[a-zA-Z0-9_-]+$': ${id}`,
+        );
         need(!seen.has(id), '`tool_use` ids must be unique');
         seen.add(id);
       }
@@ -124,13 +184,13 @@ const CHECKS: Record<ModelForm, (body: Sent) => void> = {
     need(open.length === 0, `tool_call_ids did not have response messages: ${open}`);
   },
 
-  responses({ input }) {
+  responses({ input }, sent) {
     need(input?.length > 0, "'input' is empty");
     const ids = (type: string) => input.flatMap((item: Sent) => (item.type === type ? [item.call_id] : []));
     const [called, answered] = [ids('function_call'), ids('function_call_output')];
     need(new Set(called).size === called.length, 'Duplicate call_id');
     need(
-      called.every((id: string) => /^[\w-]{1,64}$/.test(id)),
+      called.every((id: string) => /^[\w-]{1,64}$/.test(id) || sent.includes(JSON.stringify(id))),
       `Invalid call_id: ${called}`,
     );
     need([...called].sort().join() === [...answered].sort().join(), 'No tool output found for function call');
@@ -143,6 +203,15 @@ const CHECKS: Record<ModelForm, (body: Sent) => void> = {
     }
   },
 };
+
+/** A thought counts only behind the very conversation in which it was had. */
+export function signatureFor({ model, system, tools, messages = [] }: Sent, at = messages.length): string {
+  const before = JSON.stringify([model, system, tools, messages.slice(0, at)], (name, value) => {
+    if (name === 'content' && typeof value === 'string') return [{ type: 'text', text: value }];
+    return name === 'cache_control' ? undefined : value;
+  });
+  return createHash('sha256').update(before).digest('base64');
+}
 
 function needResult({ content, is_error }: Sent): Sent[] {
   need(!is_error || content?.length > 0, 'content cannot be empty if `is_error` is true');

@@ -1,6 +1,8 @@
 /** The per-user settings, what the interface sees of them, and the AI providers to choose from. */
+import { isNearby } from '../text/web-addresses.ts';
 
-export const CLAUDE_MODEL = 'claude-sonnet-4-5-20250929';
+/** The newest Sonnet that its maker's SDK lists as active. `lib/settings/default-claude.ts` knows what follows it. */
+export const CLAUDE_MODEL = 'claude-sonnet-5-6';
 export const CORVALEN_HOSTED_MODELS = ['fast', 'balanced', 'advanced'] as const;
 export type CorvalenHostedModel = (typeof CORVALEN_HOSTED_MODELS)[number];
 export const CORVALEN_HOSTED_MODEL: CorvalenHostedModel = 'advanced';
@@ -107,10 +109,18 @@ export interface RecentProjectView {
 /** A plugin has a way of its own to its models: whoever chose one needs no key. */
 export const isPluginProvider = (provider: string): boolean => provider.startsWith('plugin:');
 
+type ProviderPlace = Pick<SettingsView, 'provider' | 'baseUrl'>;
+
+/** On this machine or in the own network. */
+export const isOwnServer = ({ provider, baseUrl }: ProviderPlace): boolean =>
+  provider === 'openai' && isNearby(baseUrl);
+
+/** One's own servers seldom ask for a key. */
+export const needsKey = (place: ProviderPlace): boolean => !isPluginProvider(place.provider) && !isOwnServer(place);
+
 /** Whether there is all that it takes to ask a model. */
-export function isAiSetUp({ provider, hasApiKey }: Pick<SettingsView, 'provider' | 'hasApiKey'>): boolean {
-  return hasApiKey || isPluginProvider(provider);
-}
+export const isAiSetUp = (settings: Pick<SettingsView, 'provider' | 'baseUrl' | 'hasApiKey'>): boolean =>
+  settings.hasApiKey || !needsKey(settings);
 
 /** The settings as the interface reads them: whether there are credentials, never the credentials. */
 export interface SettingsView {
@@ -122,6 +132,8 @@ export interface SettingsView {
   corvalenSessionEnded: boolean;
   provider: string;
   model: string;
+  /** The user has chosen the model. Otherwise it is the provider's default, which may change. */
+  hasChosenModel: boolean;
   baseUrl: string;
   aiProviders: AiProvider[];
   /** As stored: null where the default address applies. */

@@ -11,6 +11,10 @@ export type AgentEvent =
   | ToolResultEvent
   /** Before a wait. `attempt` counts from 1. */
   | { type: 'rate_limit' | 'retry'; message: string; retryAfterSeconds: number; attempt: number }
+  /** The model has refused the question, and is asked at once without what may be why. */
+  | { type: 'asked_again'; message: string; without: 'thoughts' | 'older pictures' | 'pictures' | 'history' }
+  /** Of the pictures that the designer has attached, the model takes only so many. */
+  | { type: 'pictures_left_out'; unseen: number; seen: number }
   | { type: 'turn_complete'; stop_reason: string }
   | { type: 'error'; error: string };
 

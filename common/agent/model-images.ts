@@ -2,6 +2,8 @@
 export interface ModelImage {
   media_type: string;
   data: string;
+  /** What the designer was looking at, which goes along by itself. */
+  isCanvas?: true;
 }
 
 /** Providers refuse a request that holds an image of any other. */

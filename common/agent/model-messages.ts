@@ -6,8 +6,11 @@
 export interface ModelMessage {
   role: 'user' | 'assistant';
   content: string | ContentBlock[];
-  /** Only the model's own messages have them. */
+  /** Who has said it: the address and the model. Only the model's own messages have it, as `makersFields`. */
+  from?: string;
   makersFields?: MakersFields;
+  /** The first of its images is the canvas as it was then, which went along by itself. */
+  showsCanvas?: true;
 }
 
 /**
@@ -15,15 +18,23 @@ export interface ModelMessage {
  * for nobody else, and neither shown nor logged.
  */
 export interface MakersFields {
-  /** The address and the model that have sent it. */
-  from: string;
   reasoning_content?: string;
   reasoning_details?: unknown[];
   /** `extra_content` of single calls, by their place in the answer. */
   ofCalls?: Record<number, unknown>;
 }
 
-export type ContentBlock = TextBlock | ImageBlock | ToolUseBlock | ToolResultBlock;
+export type ContentBlock = TextBlock | ImageBlock | ToolUseBlock | ToolResultBlock | ThoughtBlock;
+
+/**
+ * What a model has thought before it went on. It wants that back between its calls, unchanged and in its place; nobody else
+ * does. Neither shown nor logged.
+ */
+export type ThoughtBlock =
+  { type: 'thinking'; thinking: string; signature?: string } | { type: 'redacted_thinking'; data: string };
+
+export const isThought = (block: ContentBlock): block is ThoughtBlock =>
+  block.type === 'thinking' || block.type === 'redacted_thinking';
 
 export interface TextBlock {
   type: 'text';
@@ -62,3 +73,6 @@ export interface ToolDefinition {
   /** A JSON schema of an object. */
   input_schema: Record<string, unknown>;
 }
+
+/** The id of a call by its place in a conversation, from 1. Nine letters and digits: the strictest provider takes nothing else. */
+export const callIdAt = (place: number): string => `call${`${place}`.padStart(5, '0')}`;

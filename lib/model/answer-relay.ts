@@ -1,19 +1,17 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
+import { type Refusal, refusalOf } from '../../common/agent/provider-errors.ts';
 import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { noteSession } from '../settings/refused-session.ts';
 import type { StreamTranslator } from './anthropic-events.ts';
 import { EventText } from './event-text.ts';
-import { withoutRefusedFields } from './openai-chat.ts';
-import { formatProviderError } from './provider-errors.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
 import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
 
 const TOLD_CHARS = 200;
 
 type Send = (frame: AgentStreamFrame) => void;
-type Refusal = AgentStreamFrame & { type: 'error' };
 
 export interface RelayOptions {
   /** Closes the connection. */
@@ -24,8 +22,11 @@ export interface RelayOptions {
 }
 
 export interface AnsweredQuestion extends JsonQuestion {
+  body: object;
   /** The session that pays for the answer, in place of a key. */
   session?: string;
+  /** The body of a refused question as the provider may take it; null when its words aren't why. */
+  inOtherWords?(body: object, refusal: Refusal): object | null | Promise<object | null>;
   /** For an answer that comes in another form than the interface reads. */
   translate?(write: (event: string) => void): StreamTranslator;
 }
@@ -61,10 +62,10 @@ export function relayAnswer(question: AnsweredQuestion, send: Send, options: Rel
         resolve();
         relay(response, question.translate, send, end);
       } else {
-        refuse(response, (told) => {
+        refuse(response, async (told) => {
           const refusal = session && statusCode === 401 ? { ...told, error: SESSION_ENDED } : told;
-          const accepted = isInvalid(response) ? withoutRefusedFields(question.body as object, refusal.error) : null;
-          if (accepted) return resolve(relayAnswer({ ...question, body: accepted }, send, options));
+          const body = await question.inOtherWords?.(question.body, refusal);
+          if (body) return resolve(relayAnswer({ ...question, body }, send, options));
           end(refusal);
           reject(new Error(refusal.error));
         });
@@ -72,8 +73,6 @@ export function relayAnswer(question: AnsweredQuestion, send: Send, options: Rel
     });
   });
 }
-
-const isInvalid = ({ statusCode }: IncomingMessage) => statusCode === 400 || statusCode === 422;
 
 function relay(
   response: IncomingMessage,
@@ -111,17 +110,6 @@ function refusalInPlaceOf(text: string, headers: IncomingHttpHeaders): Refusal {
   // Only its beginning: the agent looks for the words of a passing trouble in it.
   const error = `API error: the provider sent no stream of events. Check its address in Settings. It sent: ${text.slice(0, TOLD_CHARS)}`;
   return { type: 'error', error, transient: false };
-}
-
-function refusalOf(body: string, headers: IncomingHttpHeaders, statusCode?: number): Refusal {
-  const { message, isRateLimited, retryAfterSeconds } = formatProviderError(statusCode, body, headers);
-  return {
-    type: 'error',
-    error: message,
-    rateLimited: isRateLimited,
-    ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
-    transient: statusCode !== undefined && statusCode >= 500,
-  };
 }
 
 export function proxyErrorMessage({ message, code }: NodeJS.ErrnoException): string {

@@ -17,7 +17,7 @@ export class AnthropicEvents {
   readonly #write: (event: string) => void;
   readonly #usage = { input_tokens: 0, output_tokens: 0, cache_read_input_tokens: 0 };
   readonly #openTools = new Set<number>();
-  #openText: number | null = null;
+  #openWords: { type: 'text' | 'thinking'; index: number } | null = null;
   #endsWithText = false;
 
   constructor(write: (event: string) => void) {
@@ -39,16 +39,18 @@ export class AnthropicEvents {
   }
 
   text(text: string): void {
-    this.start();
-    if (this.#openText === null) this.#openText = this.#openBlock({ type: 'text', text: '' });
+    this.#words('text', text);
     this.#endsWithText = true;
-    this.#event('content_block_delta', { index: this.#openText, delta: { type: 'text_delta', text } });
+  }
+
+  thought(text: string): void {
+    this.#words('thinking', text);
   }
 
   closeText(): void {
-    if (this.#openText === null) return;
-    this.#event('content_block_stop', { index: this.#openText });
-    this.#openText = null;
+    if (this.#openWords === null) return;
+    this.#event('content_block_stop', { index: this.#openWords.index });
+    this.#openWords = null;
   }
 
   /** Answers the block's index. */
@@ -102,10 +104,23 @@ export class AnthropicEvents {
     this.hasFinished = true;
   }
 
-  fail(message: string): void {
+  /** With what the provider calls the error: that decides whether the question is worth another try. */
+  fail(message: string, { type, code }: Record<string, unknown> = {}): void {
     if (this.hasFinished) return;
-    this.#event('error', { error: { type: 'api_error', message } });
+    this.#event('error', { error: { type, code, message } });
     this.hasFinished = true;
+  }
+
+  #words(type: 'text' | 'thinking', text: string): void {
+    this.start();
+    if (this.#openWords?.type !== type) {
+      this.closeText();
+      this.#openWords = { type, index: this.#openBlock({ type, [type]: '' }) };
+    }
+    this.#event('content_block_delta', {
+      index: this.#openWords.index,
+      delta: { type: `${type}_delta`, [type]: text },
+    });
   }
 
   #openBlock(content_block: object): number {
@@ -116,9 +131,12 @@ export class AnthropicEvents {
   }
 
   #event(type: string, fields: object): void {
-    this.#write(`event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`);
+    this.#write(eventText(type, fields));
   }
 }
+
+export const eventText = (type: string, fields: object): string =>
+  `event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`;
 
 /** Hands on the payload of every whole "data: " line. `take` answers whether to go on with the lines that are there. */
 export function eventPayloads(take: (payload: string) => boolean): (text: string) => void {

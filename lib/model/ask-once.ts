@@ -1,10 +1,18 @@
 import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import { json } from 'node:stream/consumers';
+import { needsKey } from '../../common/account/settings.ts';
 import { aiServiceOf } from '../settings/ai-services.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { usesResponsesApi } from './openai-form.ts';
-import { ANTHROPIC_VERSION, endpointOf, type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
+import {
+  ANTHROPIC_VERSION,
+  bearer,
+  endpointOf,
+  type HttpRequest,
+  type JsonQuestion,
+  postJson,
+} from './provider-http.ts';
 import { armIdleTimeout } from './stream-limits.ts';
 
 const EXTRACT_TIMEOUT_MS = 30_000;
@@ -19,7 +27,7 @@ export async function askSingleShotLLM(system: string, message: string, request?
     const settings = await getProviderSettings();
     const { provider, model, apiKey } = settings;
     const service = aiServiceOf(provider);
-    if (!apiKey || !model || service?.pays !== 'key') return null;
+    if ((!apiKey && needsKey(settings)) || !model || service?.pays !== 'key') return null;
     const { question, answerIn } = service.form === 'openai' ? chatCall : anthropicCall;
     const answer = answerIn(await ask(question(settings, system, message), request));
     return typeof answer === 'string' && answer ? answer : null;
@@ -46,7 +54,7 @@ const anthropicCall: Call = {
 const chatCall: Call = {
   question: ({ baseUrl, apiKey, model }, system, message) => ({
     address: endpointOf(baseUrl, '/chat/completions'),
-    headers: { authorization: `Bearer ${apiKey}` },
+    headers: bearer(apiKey),
     body: {
       model,
       // OpenAI's newer models refuse the name that all others know.

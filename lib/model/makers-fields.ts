@@ -3,15 +3,11 @@ import { isRecord } from '../../common/values/records.ts';
 
 /** Gathers from the pieces of an answer what its maker wants back. */
 export class MakersFieldsOfAnswer {
-  readonly #fields: MakersFields;
+  readonly #fields: MakersFields = {};
 
-  constructor(from: string) {
-    this.#fields = { from };
-  }
-
-  /** Null where nothing came that anybody wants back, or nobody knows who that is. */
+  /** Null where nothing came that anybody wants back. */
   get all(): MakersFields | null {
-    return this.#fields.from && Object.keys(this.#fields).length > 1 ? this.#fields : null;
+    return Object.keys(this.#fields).length > 0 ? this.#fields : null;
   }
 
   /** An empty text is wanted back, too. */

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { formatProviderError } from '../../common/agent/provider-errors.ts';
 import { startPlugins } from '../../e2e/harness/plugins.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { StandInServer } from '../../stand-ins/stand-in-server.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { fetchModels } from './model-list.ts';
-import { formatProviderError } from './provider-errors.ts';
 
 let server: StandInServer;
 let baseUrl: string;

@@ -1,14 +1,15 @@
-import { isPluginProvider, type ModelList } from '../../common/account/settings.ts';
+import { isPluginProvider, type ModelList, needsKey } from '../../common/account/settings.ts';
+import { formatProviderError } from '../../common/agent/provider-errors.ts';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readUpTo } from '../files/limited-body.ts';
 import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { type AIService, requireAIService } from '../settings/ai-services.ts';
+import { followClaudeList } from '../settings/default-claude.ts';
 import { getProviderSettings } from '../settings/provider-settings.ts';
 import { sendableHeaders } from '../settings/sendable-headers.ts';
-import { formatProviderError } from './provider-errors.ts';
-import { ANTHROPIC_VERSION, USER_AGENT } from './provider-http.ts';
+import { ANTHROPIC_VERSION, bearer, USER_AGENT } from './provider-http.ts';
 
 const LIMIT_MS = 15_000;
 const MAX_BYTES = 10 * 1024 * 1024;
@@ -19,10 +20,12 @@ export async function fetchModels(): Promise<ModelList> {
   const settings = await getProviderSettings();
   if (isPluginProvider(settings.provider)) return pluginModels(settings.provider);
   const service = requireAIService(settings.provider);
-  if (!settings.apiKey) throw new Error('No API key configured');
+  if (!settings.apiKey && needsKey(settings)) throw new Error('No API key configured');
   // The hosted service routes by tier and lists nothing.
   if (service.pays === 'session') return listOf([settings.model]);
-  return requestModels(settings.baseUrl, credentials(service, settings.apiKey));
+  const list = await requestModels(settings.baseUrl, credentials(service, settings.apiKey), service);
+  if (settings.provider === 'anthropic') followClaudeList(list.data);
+  return list;
 }
 
 async function pluginModels(id: string): Promise<ModelList> {
@@ -36,15 +39,21 @@ async function pluginModels(id: string): Promise<ModelList> {
   return requestModels(baseUrl, headers);
 }
 
-function credentials({ form }: AIService, apiKey: string): Record<string, string> {
-  return form === 'anthropic' ? { 'x-api-key': apiKey, ...ANTHROPIC_VERSION } : { authorization: `Bearer ${apiKey}` };
+function credentials({ form }: AIService, apiKey: string | null): Record<string, string> {
+  return form === 'anthropic' ? { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION } : bearer(apiKey);
 }
 
-async function requestModels(baseUrl: string, headers: Record<string, string>): Promise<ModelList> {
+async function requestModels(
+  baseUrl: string,
+  headers: Record<string, string>,
+  service?: AIService,
+): Promise<ModelList> {
+  // Anthropic sends twenty at a time unless asked for more.
+  const page = service?.form === 'anthropic' ? '?limit=1000' : '';
   let response: Response;
   let body: string;
   try {
-    const { address, authorization } = withoutCredentials(`${withoutTrailingSlashes(baseUrl)}/models`);
+    const { address, authorization } = withoutCredentials(`${withoutTrailingSlashes(baseUrl)}/models${page}`);
     response = await askOwnHost(address, { ...USER_AGENT, ...authorization, ...sendableHeaders(headers) });
     const bytes = await readUpTo(MAX_BYTES, response);
     if (bytes === null) throw new Error('the answer is larger than any list of models');

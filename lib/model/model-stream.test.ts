@@ -360,5 +360,7 @@ test.each<[string, AgentStreamFrame[]]>([
   const { frames, started, ended } = ask();
   await started;
   await ended();
-  expect(frames).toEqual([...said, { type: 'done' }]);
+  const isAnswer = said.every(({ type }) => type === 'chunk');
+  const who = { type: 'chunk', data: expect.stringContaining(`"from":"plugin:lab:${program} m"`) };
+  expect(frames).toEqual([...said, ...(isAnswer ? [who] : []), { type: 'done' }]);
 });

@@ -1,4 +1,4 @@
-import { isPluginProvider } from '../../common/account/settings.ts';
+import { needsKey } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
@@ -7,6 +7,7 @@ import { closeAtQuit } from '../process/quitting.ts';
 import { requireAIService } from '../settings/ai-services.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
+import { eventText } from './anthropic-events.ts';
 import { EventText } from './event-text.ts';
 import type { HttpRequest } from './provider-http.ts';
 import { routeOf } from './stream-route.ts';
@@ -32,9 +33,16 @@ export async function startAgentStream(
     release();
     streams.delete(streamId);
   };
+  /** Who answers, told behind a whole answer: what it has said is its own from then on. */
+  let from = '';
   const send = (frame: AgentStreamFrame) => {
-    if (frame.type === 'done') forget();
-    window.send(`agent:${streamId}`, frame);
+    const tell = (told: AgentStreamFrame) => window.send(`agent:${streamId}`, told);
+    if (frame.type === 'error') from = '';
+    if (frame.type === 'done') {
+      forget();
+      if (from) tell({ type: 'chunk', data: eventText('answered_by', { from }) });
+    }
+    tell(frame);
   };
 
   try {
@@ -42,6 +50,7 @@ export async function startAgentStream(
     refuseUnlessReady(settings, question);
     const route = await routeOf(question, settings);
     signal.throwIfAborted();
+    from = route.to;
     if (route.kind === 'http') await relayAnswer(route, send, { signal, request });
     else {
       await startPluginAIProviderCommandStream(settings.provider, route.body, listenerFor(send), signal);
@@ -76,8 +85,9 @@ export function abortAgentStream(streamId: string): void {
   streams.delete(streamId);
 }
 
-function refuseUnlessReady({ provider, model, apiKey }: ProviderSettings, question: AgentStreamRequest): void {
-  if (!apiKey && !isPluginProvider(provider)) {
+function refuseUnlessReady(settings: ProviderSettings, question: AgentStreamRequest): void {
+  const { provider, model, apiKey } = settings;
+  if (!apiKey && needsKey(settings)) {
     if (requireAIService(provider).pays === 'session') throw new Error(SESSION_ENDED);
     throw new Error('No API key configured. Open Settings to add your API key.');
   }

@@ -1,14 +1,16 @@
 import http from 'node:http';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Settings } from '../../common/account/settings.ts';
 import type { AgentEvent } from '../../common/agent/agent-events.ts';
 import type { AgentStreamFrame } from '../../common/agent/agent-stream.ts';
 import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { ModelProvider, type ScriptedAnswer } from '../../stand-ins/model-provider.ts';
-import type { Maker } from '../../stand-ins/strict-forms.ts';
-import { runAgent } from '../../ui/agent/loop/run-agent.ts';
+import type { Habits, Maker } from '../../stand-ins/strict-forms.ts';
+import { type AgentRunOptions, runAgent } from '../../ui/agent/loop/run-agent.ts';
+import { type Sight, unknownSight } from '../../ui/agent/loop/sight.ts';
 import { questionBody } from '../../ui/agent/stream/model-question.ts';
+import { failureOf } from '../../ui/agent/stream/stream-failures.ts';
 import { componentAgentTools } from '../../ui/agent/tools/catalogue.ts';
 import { standInServices } from '../../ui/agent/tools/stand-in-services.ts';
 import { writeSettings } from '../settings/settings-store.ts';
@@ -16,17 +18,24 @@ import { startAgentStream } from './model-stream.ts';
 
 /** Refuses what real providers refuse. */
 let provider: ModelProvider;
+let sight: Sight;
 beforeEach(async () => {
+  sight = unknownSight();
   await freshHome({});
   provider = await new ModelProvider().start();
 });
 afterEach(() => provider.stop());
 
 const tools = componentAgentTools.map(({ definition }) => definition);
-const services = standInServices({ listComponents: async () => ['Card'] });
+const PNG = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+const shown = { storyId: 'card', storyExport: 'Card', state: 'default' as const, screenshot: PNG };
+const services = standInServices({
+  listComponents: async () => ['Card'],
+  runVisualTest: async () => ({ componentName: 'Card', storybookBaseUrl: '', stories: [shown] }),
+});
 
 /** From the agent's loop through the services to the provider, and back. */
-async function talk(userMessage: string, existingMessages: ModelMessage[] = []) {
+async function talk(userMessage: string, existingMessages: ModelMessage[] = [], more: Partial<AgentRunOptions> = {}) {
   const events: AgentEvent[] = [];
   const messages = await runAgent(
     {
@@ -34,6 +43,7 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = []) 
       userMessage,
       existingMessages,
       tools,
+      ...more,
       onEvent: (event) => events.push(event),
       createStreamResponse: async (system, messages, tools) => {
         let text = '';
@@ -41,7 +51,7 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = []) 
           const send = (_: string, sent: unknown) => {
             const frame = sent as AgentStreamFrame;
             if (frame.type === 'chunk') text += frame.data;
-            if (frame.type === 'error') reject(new Error(frame.error));
+            if (frame.type === 'error') reject(failureOf(frame));
             if (frame.type === 'done') resolve();
           };
           const question = { ...questionBody({ system, messages, tools }), streamId: 's' };
@@ -52,13 +62,15 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = []) 
         return new Response(text);
       },
     },
-    { services, now: () => 0, sleep: async () => {} },
+    { services, now: () => 0, sleep: async () => {}, sightOf: () => sight },
   );
   const failure = events.find((event) => event.type === 'error')?.error;
   return {
     messages,
     failure,
     end: events.findLast((event) => event.type === 'turn_complete')?.stop_reason,
+    leftOut: events.flatMap((event) => (event.type === 'asked_again' ? [event.without] : [])),
+    unseen: events.find((event) => event.type === 'pictures_left_out')?.unseen,
     results: events.flatMap((event) => (event.type === 'tool_result' ? [event.result] : [])),
   };
 }
@@ -177,7 +189,7 @@ test.each<[string, Maker, ScriptedAnswer['along']]>([
   const chat = FORMS['chat/completions'] as Settings;
   const answer = { text: 'I look.', calls: [LIST, LIST], along };
   await writeSettings(chat);
-  provider.maker = maker;
+  provider.habits = { maker };
   provider.script.push(answer);
   const first = await talk('Look');
   expect(first).toMatchObject({ results: ['["Card"]', '["Card"]'], failure: undefined });
@@ -193,10 +205,101 @@ test.each<[string, Maker, ScriptedAnswer['along']]>([
     await writeSettings(other);
     expect((await talk('And now?', second.messages)).failure).toMatch(/thought_signature|reasoning_content/);
   }
-  provider.maker = undefined;
+  provider.habits = {};
   for (const other of [...others, FORMS.messages as Settings, FORMS.responses as Settings]) {
     await writeSettings(other);
     expect((await talk('And now?', second.messages)).failure).toBeUndefined();
     expect(JSON.stringify(provider.questions.at(-1)?.body)).not.toMatch(/thought_signature|reasoning_|makers/i);
   }
+});
+
+const picture = { media_type: 'image/png', data: PNG };
+const SHOT = { name: 'screenshot_component', input: { componentName: 'Card' } };
+const shoot = { calls: [SHOT] };
+const picturesSent = () =>
+  provider.questions
+    .map(({ body }) => JSON.stringify(body).split('data:image').length - 1)
+    .filter((count) => count > 0);
+
+test.each<[string, Habits, sent: number[], unseen: number | undefined]>([
+  ['sees nothing', { pictures: 0 }, [3, 1], 2],
+  ['takes one picture', { pictures: 1 }, [3, 1, 1, 1], 1],
+])('a model that %s is asked with what it takes, from then on at once', async (_, habits, sent, unseen) => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  provider.habits = habits;
+  provider.script.push(shoot, { text: 'Done.' }, { text: 'Done.' });
+  const images = [picture, picture, { ...picture, isCanvas: true as const }];
+  const first = await talk('As in these', [], { images });
+  expect(first).toMatchObject({ failure: undefined, unseen });
+  expect((await talk('Again', first.messages, { images: [{ ...picture, isCanvas: true }] })).failure).toBeUndefined();
+  expect(picturesSent()).toEqual(sent);
+  expect(JSON.stringify(provider.questions.at(-1)?.body)).toContain('query_dom tells in words');
+});
+
+test('a model that has taken pictures is shown the next ones, also after one that it could not read', async () => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  const first = await talk('Look', [], { images: [picture] });
+  const broken = await talk('And here', first.messages, { images: [{ ...picture, data: 'AAAA' }] });
+  expect(broken).toMatchObject({ failure: undefined, leftOut: ['older pictures', 'pictures'], unseen: 1 });
+  expect((await talk('Once more', broken.messages, { images: [picture] })).leftOut).toEqual([]);
+});
+
+test('thoughts go back between the calls of a run, and nowhere else', async () => {
+  await writeSettings(FORMS.messages as Settings);
+  const think = { thought: 'Which?', text: 'I look.', calls: [LIST] };
+  provider.script.push(think, { ...think, thought: '' });
+  const first = await talk('Look');
+  expect(first).toMatchObject({ failure: undefined, leftOut: [] });
+  const thoughts = () => JSON.stringify(provider.questions.at(-1)?.body).split('"type":"thinking"').length - 1;
+  expect(thoughts()).toBe(2);
+  await talk('Again', first.messages);
+  expect(thoughts()).toBe(0);
+});
+
+test('thoughts that the model doesn’t take back are left out', async () => {
+  await writeSettings(FORMS.messages as Settings);
+  provider.script.push({ thought: 'Which?', signature: 'of another conversation', calls: [LIST] });
+  expect(await talk('Look')).toMatchObject({ failure: undefined, leftOut: ['thoughts'] });
+});
+
+test('a model that knows only turns takes the conversation of another, with pictures and interrupted requests', async () => {
+  await writeSettings(FORMS.messages as Settings);
+  provider.script.push({ calls: [{ ...LIST, id: 'toolu_01' }, SHOT] });
+  const { messages } = await talk('Look');
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  provider.habits = { maker: 'mistral' };
+  provider.script.push({ calls: [{ ...LIST, id: 'functions.list:0' }] });
+  const unheard: ModelMessage = { role: 'user', content: 'Wait' };
+  expect(await talk('Go on', [...messages, unheard])).toMatchObject({ failure: undefined, leftOut: [] });
+});
+
+test.each<[string, Habits, leftOut: string[]]>([
+  ['in words that nobody knows', { window: 60_000 }, ['history']],
+  ['for a limit that is smaller', { perMinute: 60_000 }, ['history']],
+  ['for foreign calls', { maker: 'google' }, ['history']],
+  ['for foreign calls, and sees nothing', { maker: 'google', pictures: 0 }, ['pictures', 'history', 'pictures']],
+])(
+  'a model that refuses the history %s gets the request anew, and the conversation goes on from there',
+  async (_, habits, leftOut) => {
+    await writeSettings(FORMS['chat/completions'] as Settings);
+    provider.script.push({ calls: [LIST] });
+    const { messages } = await talk('x'.repeat(40_000));
+    provider.habits = habits;
+    const images = leftOut.length > 1 ? [picture] : [];
+    const withoutHistory = async () => ({ userMessage: 'From what was said', onTaken: () => {} });
+    const heard = await talk('Go on', messages, { images, withoutHistory });
+    expect(heard).toMatchObject({ failure: undefined, leftOut });
+    expect(JSON.stringify(heard.messages)).not.toContain('xxx');
+    expect((await talk('And now?', heard.messages)).leftOut).toEqual([]);
+  },
+);
+
+test('a request that is refused anew, too, leaves the history as it was', async () => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  const { messages } = await talk('Look');
+  provider.habits = { window: 100 };
+  const onTaken = vi.fn();
+  const heard = await talk('Go on', messages, { withoutHistory: async () => ({ userMessage: 'Anew', onTaken }) });
+  expect(heard).toMatchObject({ failure: expect.stringContaining('cache of 100'), messages: [...messages, {}] });
+  expect(onTaken).not.toHaveBeenCalled();
 });

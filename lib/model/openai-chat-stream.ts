@@ -1,8 +1,9 @@
+import { withReasonBehind } from '../../common/agent/provider-errors.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 import { MakersFieldsOfAnswer } from './makers-fields.ts';
-import { withReasonBehind } from './provider-errors.ts';
+import { ThinkTags } from './think-tags.ts';
 
 /** A piece of the answer. Servers leave out or add what they like. */
 interface ChatChunk {
@@ -52,9 +53,8 @@ const STOP_REASONS: Record<string, string> = {
   content_filter: 'refusal',
 };
 
-/** `maker` names whom the answer comes from. */
-export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void, maker = ''): StreamTranslator {
-  const answer = new ChatAnswer(new AnthropicEvents(write), maker);
+export function createOpenAIToAnthropicStreamHandler(write: (event: string) => void): StreamTranslator {
+  const answer = new ChatAnswer(new AnthropicEvents(write));
   return { onData: eventPayloads((payload) => answer.take(payload)), onEnd: () => answer.finish() };
 }
 
@@ -67,7 +67,7 @@ export function createOpenAIToAnthropicTransformer(): TransformStream<Uint8Array
   const encoder = new TextEncoder();
   let output: TransformStreamDefaultController<Uint8Array>;
   const events = new AnthropicEvents((event) => output.enqueue(encoder.encode(event)));
-  const answer = new ChatAnswer(events, '', () => {});
+  const answer = new ChatAnswer(events, () => {});
   const read = eventPayloads((payload) => answer.take(payload));
   return new TransformStream({
     start(controller) {
@@ -82,17 +82,18 @@ export function createOpenAIToAnthropicTransformer(): TransformStream<Uint8Array
 
 class ChatAnswer {
   readonly #events: AnthropicEvents;
-  readonly #fail: (message: string) => void;
+  readonly #fail: AnthropicEvents['fail'];
+  readonly #words: ThinkTags;
   /** The calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
   readonly #calls = new Map<number, OpenCall>();
   #unnumbered = 0;
   #called = 0;
   #stopReason: string | null = null;
-  readonly #makersFields: MakersFieldsOfAnswer;
+  readonly #makersFields = new MakersFieldsOfAnswer();
 
-  constructor(events: AnthropicEvents, maker: string, fail = (message: string) => events.fail(message)) {
+  constructor(events: AnthropicEvents, fail: AnthropicEvents['fail'] = (...error) => events.fail(...error)) {
     this.#events = events;
-    this.#makersFields = new MakersFieldsOfAnswer(maker);
+    this.#words = new ThinkTags(events);
     this.#fail = fail;
   }
 
@@ -112,20 +113,20 @@ class ChatAnswer {
       );
     }
     if (error) {
-      this.#fail(errorText(error));
+      this.#fail(errorText(error), fieldsOf(error));
       return;
     }
     const { delta, finish_reason: reason } = choices?.[0] ?? {};
     if (delta) {
       this.#events.start();
       this.#makersFields.take(delta);
-      for (const text of [delta.content, delta.refusal]) if (typeof text === 'string' && text) this.#events.text(text);
+      for (const text of [delta.content, delta.refusal].map(textIn)) if (text) this.#words.take(text);
       const fragments = Array.isArray(delta.tool_calls) ? delta.tool_calls.filter(isRecord) : [];
-      if (fragments.length > 0) this.#events.closeText();
+      if (fragments.length > 0) this.#closeText();
       for (const fragment of fragments) this.#call(fragment);
     }
     if (reason) {
-      this.#events.closeText();
+      this.#closeText();
       this.#closeCalls();
       this.#stopReason = STOP_REASONS[reason] ?? reason;
     }
@@ -136,7 +137,13 @@ class ChatAnswer {
     this.#end(this.#stopReason);
   }
 
+  #closeText(): void {
+    this.#words.flush();
+    this.#events.closeText();
+  }
+
   #end(reason: string | null): void {
+    if (!this.#events.hasFinished) this.#words.flush();
     const fields = this.#makersFields.all;
     if (fields) this.#events.makersFields(fields);
     if (reason) this.#events.finish(reason);
@@ -184,6 +191,13 @@ class ChatAnswer {
 function isAnother(call: OpenCall, { id, name, json }: Omit<OpenCall, 'block'>): boolean {
   if (!name || (id && id === call.id)) return false;
   return Boolean(id) || name !== call.name || (json !== '' && jsonRecord(call.json) !== null);
+}
+
+/** Some send a list of parts, among them the model's thoughts. */
+function textIn(content: unknown): string {
+  if (typeof content === 'string') return content;
+  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
+  return parts.map(({ type, text }) => (type === 'text' && typeof text === 'string' ? text : '')).join('');
 }
 
 function errorText(error: unknown): string {

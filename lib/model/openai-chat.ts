@@ -1,3 +1,4 @@
+import { errorStatus } from '../../common/agent/error-status.ts';
 import type { ContentBlock, MakersFields, ModelMessage, ToolDefinition } from '../../common/agent/model-messages.ts';
 import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
 
@@ -26,25 +27,23 @@ interface ToolMessage {
 
 export type ChatMessage =
   | { role: 'system' | 'user'; content: string | ChatPart[] }
-  | ({ role: 'assistant'; content: string | null; tool_calls?: ToolCall[] } & Omit<MakersFields, 'from' | 'ofCalls'>)
+  | ({ role: 'assistant'; content: string | null; tool_calls?: ToolCall[] } & Omit<MakersFields, 'ofCalls'>)
   | ToolMessage;
 
 const MISSING_TOOL_RESULT = 'Error: this tool call produced no result (the run was interrupted before it finished).';
 
-/** The question as servers with the chat-completions form take it. `maker` gets back what it has sent with its answers. */
-export function translateRequestToOpenAI(
-  { system, messages, tools, max_tokens }: ModelRequest,
-  model: string,
-  maker?: string,
-) {
+/** The question as servers with the chat-completions form take it. */
+export function translateRequestToOpenAI({ system, messages, tools, max_tokens }: ModelRequest, model: string) {
   return {
     model,
     stream: true,
     stream_options: { include_usage: true },
-    messages: normalizeToolMessages([
-      ...(system ? [{ role: 'system' as const, content: system }] : []),
-      ...messages.flatMap((message) => chatMessages(message, maker)),
-    ]),
+    messages: inTurns(
+      normalizeToolMessages([
+        ...(system ? [{ role: 'system' as const, content: system }] : []),
+        ...messages.flatMap(chatMessages),
+      ]),
+    ),
     ...(max_tokens && { max_completion_tokens: max_tokens }),
     ...(tools?.length && {
       tools: tools.map(({ name, description, input_schema }) => ({
@@ -62,7 +61,8 @@ const MAKERS_FIELDS = ['reasoning_content', 'reasoning_details', 'extra_content'
  * All others need them: newer models know only this name of the limit, without the option nobody counts tokens, and some
  * makers want back what they have sent.
  */
-export function withoutRefusedFields(body: object, reason: string): object | null {
+export function withoutRefusedFields(body: object, { error: reason }: { error: string }): object | null {
+  if (![400, 422].includes(errorStatus(reason))) return null;
   const { stream_options: counting, max_completion_tokens: limit, messages, ...rest } = body as Partial<ChatQuestion>;
   const refusesCounting = counting && reason.includes('stream_options');
   const refusesLimit = limit && reason.includes('max_completion_tokens');
@@ -80,8 +80,8 @@ export function withoutRefusedFields(body: object, reason: string): object | nul
 
 type ChatQuestion = ReturnType<typeof translateRequestToOpenAI>;
 
-function chatMessages({ role, content, makersFields }: ModelMessage, maker?: string): ChatMessage[] {
-  if (role === 'assistant') return [assistantMessage(content, makersFields?.from === maker ? makersFields : undefined)];
+function chatMessages({ role, content, makersFields }: ModelMessage): ChatMessage[] {
+  if (role === 'assistant') return [assistantMessage(content, makersFields)];
   if (role !== 'user') return [];
   if (typeof content === 'string') return [{ role, content }];
   const results = toolResultsOf(content);
@@ -97,12 +97,12 @@ function chatMessages({ role, content, makersFields }: ModelMessage, maker?: str
   ];
 }
 
-function assistantMessage(content: ModelMessage['content'], makersFields?: MakersFields): ChatMessage {
+function assistantMessage(content: ModelMessage['content'], makersFields: MakersFields = {}): ChatMessage {
   const { text, calls } = spokenAndCalled(content);
-  const { reasoning_content, reasoning_details, ofCalls = {} }: Partial<MakersFields> = makersFields ?? {};
+  const { reasoning_content, reasoning_details, ofCalls = {} } = makersFields;
   return {
     role: 'assistant',
-    content: text || null,
+    content: thoughtsIn(content) + text || null,
     ...(reasoning_content !== undefined && { reasoning_content }),
     ...(reasoning_details && { reasoning_details }),
     ...(calls.length > 0 && {
@@ -115,6 +115,12 @@ function assistantMessage(content: ModelMessage['content'], makersFields?: Maker
     }),
   };
 }
+
+/** As they came, before the text. */
+const thoughtsIn = (content: ModelMessage['content']) =>
+  typeof content === 'string'
+    ? ''
+    : content.map((block) => (block.type === 'thinking' ? `<think>${block.thinking}</think>` : '')).join('');
 
 /** Servers that know no images take only plain text. */
 function partsOf(blocks: readonly ContentBlock[]): string | ChatPart[] {
@@ -151,4 +157,36 @@ export function normalizeToolMessages(messages: readonly ChatMessage[]): ChatMes
     repaired.push(...group.filter(({ role }) => role !== 'tool'));
   }
   return repaired;
+}
+
+const HEARD = 'I have the results.';
+
+/**
+ * Some models know only turns: a user who speaks once, and an answer to each result before the user speaks again. Others
+ * take that, too.
+ */
+function inTurns(messages: readonly ChatMessage[]): ChatMessage[] {
+  const turns: ChatMessage[] = [];
+  let called: ChatMessage | undefined;
+  for (const message of messages) {
+    const last = turns.at(-1);
+    if (message.role === 'assistant') called = message;
+    if (message.role === 'user' && last?.role === 'user') {
+      turns[turns.length - 1] = { role: 'user', content: joined(last.content, message.content) };
+      continue;
+    }
+    if (message.role === 'user' && last?.role === 'tool') {
+      const thinks = called?.role === 'assistant' && called.reasoning_content !== undefined;
+      turns.push({ role: 'assistant', content: HEARD, ...(thinks && { reasoning_content: '' }) });
+    }
+    turns.push(message);
+  }
+  return turns;
+}
+
+function joined(one: string | ChatPart[], other: string | ChatPart[]): string | ChatPart[] {
+  if (typeof one === 'string' && typeof other === 'string') return `${one}\n\n${other}`;
+  return [one, other].flatMap((content): ChatPart[] =>
+    typeof content === 'string' ? [{ type: 'text', text: content }] : content,
+  );
 }

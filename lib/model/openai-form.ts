@@ -18,18 +18,12 @@ export function usesResponsesApi(baseUrl: string): boolean {
 export function buildOpenAIRequest(baseUrl: string, request: ModelRequest, model: string) {
   return usesResponsesApi(baseUrl)
     ? { endpoint: '/responses', body: translateRequestToOpenAIResponses(request, model) }
-    : { endpoint: '/chat/completions', body: translateRequestToOpenAI(request, model, makerOf(baseUrl, model)) };
+    : { endpoint: '/chat/completions', body: translateRequestToOpenAI(request, model) };
 }
 
-/** Reads the answer to a request that was built for the same address and model. */
-export function createOpenAIStreamHandler(
-  baseUrl: string,
-  write: (event: string) => void,
-  model: string,
-): StreamTranslator {
+/** Reads the answer to a request that was built for the same address. */
+export function createOpenAIStreamHandler(baseUrl: string, write: (event: string) => void): StreamTranslator {
   return usesResponsesApi(baseUrl)
     ? createOpenAIResponsesToAnthropicStreamHandler(write)
-    : createOpenAIToAnthropicStreamHandler(write, makerOf(baseUrl, model));
+    : createOpenAIToAnthropicStreamHandler(write);
 }
-
-const makerOf = (baseUrl: string, model: string) => `${baseUrl} ${model}`;

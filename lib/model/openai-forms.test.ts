@@ -6,6 +6,7 @@ import { createOpenAIToAnthropicStreamHandler, createOpenAIToAnthropicTransforme
 import { usesResponsesApi } from './openai-form.ts';
 import { translateRequestToOpenAIResponses } from './openai-responses.ts';
 import { createOpenAIResponsesToAnthropicStreamHandler } from './openai-responses-stream.ts';
+import { conversationFor } from './own-answers.ts';
 
 const call = (id: string, input = {}): ContentBlock => ({ type: 'tool_use', id, name: `do_${id}`, input });
 const result = (id: string, ...content: (string | ImageBlock)[]): ContentBlock => ({
@@ -46,12 +47,14 @@ test('chat servers get plain text where there is only text, and images as data U
   expect(
     chat(
       says('user', { type: 'text', text: 'Look' }),
+      { role: 'assistant', content: 'Where?' },
       says('user', { type: 'text', text: 'Look' }, image),
       says('assistant', { type: 'text', text: 'I' }, { type: 'text', text: ' see' }),
       { role: 'assistant', content: 'Done' },
     ),
   ).toEqual([
     { role: 'user', content: 'Look' },
+    { role: 'assistant', content: 'Where?' },
     {
       role: 'user',
       content: [
@@ -71,6 +74,7 @@ test('chat servers get every call answered at once and in order, whatever an int
       says('assistant', call('a'), call('b', { path: 'x' })),
       says('user', { type: 'text', text: 'Wait' }),
       says('user', result('b', 'one', 'two'), result('b', 'again')),
+      says('user', { type: 'text', text: 'Go on' }),
     ),
   ).toEqual([
     { role: 'assistant', content: null, tool_calls: [chatCall('a'), chatCall('b', '{"path":"x"}')] },
@@ -80,7 +84,8 @@ test('chat servers get every call answered at once and in order, whatever an int
       content: 'Error: this tool call produced no result (the run was interrupted before it finished).',
     },
     { role: 'tool', tool_call_id: 'b', content: 'one\ntwo' },
-    { role: 'user', content: 'Wait' },
+    { role: 'assistant', content: 'I have the results.' },
+    { role: 'user', content: 'Wait\n\nGo on' },
   ]);
 });
 
@@ -110,6 +115,7 @@ test.each([
   const messages = [says('assistant', call('a')), says('user', result('a', 'Shot', ...new Array(count).fill(image)))];
   expect(chat(...messages).slice(1)).toEqual([
     { role: 'tool', tool_call_id: 'a', content: 'Shot' },
+    { role: 'assistant', content: 'I have the results.' },
     {
       role: 'user',
       content: [
@@ -325,13 +331,14 @@ test('what comes in pieces beside an answer goes back whole', () => {
   let makersFields: MakersFields | undefined;
   const translator = createOpenAIToAnthropicStreamHandler((text) => {
     makersFields = JSON.parse(text.split('data: ')[1] ?? '').fields ?? makersFields;
-  }, 'here');
+  });
   for (const line of lines) translator.onData(`data: ${JSON.stringify(line)}\n`);
   translator.onEnd();
-  const answer = { ...says('assistant', call('a'), call('b')), makersFields };
-  const sent = (maker: string) => translateRequestToOpenAI(question(answer), 'm', maker).messages[0];
+  const answer = { ...says('assistant', call('a'), call('b')), from: 'here', makersFields };
+  const sent = (to: string) => chat(...conversationFor(to, [answer]))[0];
   expect(sent('here')).toEqual({
-    ...sent('elsewhere'),
+    role: 'assistant',
+    content: null,
     reasoning_content: 'Which one?',
     reasoning_details: [thought({ text: 'Which one?', signature: 's' }), { type: 'reasoning.encrypted', data: 'x' }],
     tool_calls: [chatCall('a'), { ...chatCall('b'), extra_content: signed }],

@@ -32,6 +32,8 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
     calls.set(key, events.openTool(call_id ?? key, name));
   };
 
+  const failWith = (error: unknown) => events.fail(failureText(error), fieldsOf(error));
+
   const read = (event: ResponsesEvent) => {
     const { item, delta, response } = event;
     switch (event.type) {
@@ -66,7 +68,7 @@ export function createOpenAIResponsesToAnthropicStreamHandler(write: (event: str
       }
       case 'response.failed':
       case 'error':
-        events.fail(failureText(response?.error ?? event.error ?? event));
+        failWith(response?.error ?? event.error ?? { ...event, type: undefined });
         break;
     }
   };

@@ -1,5 +1,4 @@
 import type { ContentBlock, ImageBlock, ModelMessage } from '../../common/agent/model-messages.ts';
-import { plainCallId } from './call-ids.ts';
 import type { ModelRequest } from './openai-chat.ts';
 import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
 
@@ -49,7 +48,7 @@ function inputItems({ role, content }: ModelMessage): InputItem[] {
   return [
     ...results.map(({ callId, text }) => ({
       type: 'function_call_output' as const,
-      call_id: plainCallId(callId),
+      call_id: callId,
       output: text,
     })),
     ...(images.length > 0 ? [imagesMessage(images)] : []),
@@ -75,7 +74,7 @@ function assistantItems(content: ModelMessage['content']): InputItem[] {
     ...(text
       ? [{ type: 'message' as const, role: 'assistant' as const, content: [{ type: 'output_text' as const, text }] }]
       : []),
-    ...calls.map(({ id, ...call }) => ({ type: 'function_call' as const, call_id: plainCallId(id), ...call })),
+    ...calls.map(({ id, ...call }) => ({ type: 'function_call' as const, call_id: id, ...call })),
   ];
 }
 

@@ -7,6 +7,9 @@ import { sendableHeaders } from '../settings/sendable-headers.ts';
 export const USER_AGENT = { 'user-agent': 'Corvalen' };
 export const ANTHROPIC_VERSION = { 'anthropic-version': '2023-06-01' };
 
+/** Nothing for a server that needs no key: some refuse one that is empty. */
+export const bearer = (key: string | null): Record<string, string> => (key ? { authorization: `Bearer ${key}` } : {});
+
 export interface JsonQuestion {
   address: URL;
   headers: Record<string, string>;

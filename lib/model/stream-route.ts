@@ -1,85 +1,111 @@
 import { CORVALEN_HOSTED_MODEL, CORVALEN_HOSTED_MODELS, isPluginProvider } from '../../common/account/settings.ts';
 import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/agent-stream.ts';
+import { errorStatus } from '../../common/agent/error-status.ts';
 import type { ModelMessage } from '../../common/agent/model-messages.ts';
+import type { Refusal } from '../../common/agent/provider-errors.ts';
 import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
 import { requireAIService } from '../settings/ai-services.ts';
+import { defaultClaude } from '../settings/default-claude.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
 import type { AnsweredQuestion } from './answer-relay.ts';
-import { withPlainCallIds } from './call-ids.ts';
+import { fetchModels } from './model-list.ts';
+import { withoutRefusedFields } from './openai-chat.ts';
 import { buildOpenAIRequest, createOpenAIStreamHandler } from './openai-form.ts';
+import { conversationFor, plainMessages } from './own-answers.ts';
 import { withPromptCaching } from './prompt-cache.ts';
-import { ANTHROPIC_VERSION, endpointOf } from './provider-http.ts';
+import { ANTHROPIC_VERSION, bearer, endpointOf } from './provider-http.ts';
 
-export type StreamRoute =
-  (AnsweredQuestion & { kind: 'http' }) | { kind: 'command'; body: ReturnType<typeof baseBody> };
+/** `to` names who is asked, as `from` does in what it answers. */
+export type StreamRoute = { to: string } & (
+  | (AnsweredQuestion & { kind: 'http' })
+  | { kind: 'command'; body: ReturnType<typeof questionTo> }
+);
 
 const DEFAULT_MAX_TOKENS = 16_384;
 
 /** Where a question goes, and what it looks like there. */
 export async function routeOf(question: AgentStreamRequest, settings: ProviderSettings): Promise<StreamRoute> {
-  const { provider, model, baseUrl, apiKey } = settings;
-  const body = baseBody(question, model);
-  if (isPluginProvider(provider)) return pluginRoute(provider, body, question.messages);
+  const { provider, model, hasChosenModel, baseUrl, apiKey } = settings;
+  if (isPluginProvider(provider)) return pluginRoute(provider, question, model);
   const service = requireAIService(provider);
-  if (service.form === 'openai') {
-    return openAIRoute(baseUrl, { ...body, messages: question.messages }, { authorization: `Bearer ${apiKey}` });
-  }
-  const messages = withPlainCallIds(body.messages);
+  if (service.form === 'openai') return openAIRoute(baseUrl, question, model, bearer(apiKey));
   if (service.pays === 'session') {
+    const { model: tier, ...effort } = hostedChoices(question);
     return {
-      kind: 'http',
-      address: endpointOf(baseUrl, '/v1/messages'),
-      headers: { authorization: `Bearer ${apiKey}` },
+      ...anthropicRoute(endpointOf(baseUrl, '/v1/messages'), question, tier, bearer(apiKey), effort),
       session: apiKey ?? '',
-      body: { ...body, messages, ...hostedChoices(question) },
     };
   }
+  // Whatever address another provider has left in the settings.
+  const address = endpointOf(service.baseUrl, '/messages');
+  const headers = { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION };
+  const route = anthropicRoute(address, question, model, headers);
   return {
-    kind: 'http',
-    // Whatever address another provider has left in the settings.
-    address: endpointOf(service.baseUrl, '/messages'),
-    headers: { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION },
-    body: { ...body, ...withPromptCaching({ ...question, messages }) },
+    ...route,
+    body: { ...route.body, ...withPromptCaching(route.body) },
+    ...(!hasChosenModel && { inOtherWords: toNewDefault }),
   };
 }
 
-async function pluginRoute(
-  id: string,
-  body: ReturnType<typeof baseBody>,
-  messages: readonly ModelMessage[],
-): Promise<StreamRoute> {
+/** For a default model that its maker has retired since this release. */
+async function toNewDefault(body: object, { error }: Refusal): Promise<object | null> {
+  if (errorStatus(error) !== 404) return null;
+  await fetchModels().catch(() => null);
+  const model = defaultClaude();
+  return 'model' in body && body.model !== model ? { ...body, model } : null;
+}
+
+async function pluginRoute(id: string, question: AgentStreamRequest, model: string): Promise<StreamRoute> {
   const resolved = await resolvePluginAIProvider(id);
   if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
   const { declaration, baseUrl, headers } = resolved;
-  if (declaration.type === 'command') return { kind: 'command', body };
-  if (declaration.type === 'openai') return openAIRoute(baseUrl, { ...body, messages }, headers);
-  return {
-    kind: 'http',
-    address: endpointOf(baseUrl, '/messages'),
-    headers: { ...headers, ...ANTHROPIC_VERSION },
-    body: { ...body, messages: withPlainCallIds(body.messages) },
-  };
+  if (declaration.type === 'command') {
+    const to = `${id} ${model}`;
+    return { kind: 'command', to, body: questionTo(to, question, model) };
+  }
+  if (declaration.type === 'openai') return openAIRoute(baseUrl, question, model, headers);
+  return anthropicRoute(endpointOf(baseUrl, '/messages'), question, model, { ...headers, ...ANTHROPIC_VERSION });
+}
+
+function anthropicRoute(
+  address: URL,
+  question: AgentStreamRequest,
+  model: string,
+  headers: Record<string, string>,
+  more: object = {},
+) {
+  const to = modelAt(address, model);
+  return { kind: 'http' as const, to, address, headers, body: { ...questionTo(to, question, model), ...more } };
 }
 
 function openAIRoute(
   baseUrl: string,
-  { model, ...request }: ReturnType<typeof baseBody>,
+  question: AgentStreamRequest,
+  model: string,
   headers: Record<string, string>,
 ): StreamRoute {
-  const { endpoint, body } = buildOpenAIRequest(baseUrl, request, model);
+  const to = modelAt(endpointOf(baseUrl, ''), model);
+  const { system, tools, max_tokens = DEFAULT_MAX_TOKENS } = question;
+  const messages = conversationFor(to, question.messages);
+  const { endpoint, body } = buildOpenAIRequest(baseUrl, { system, messages, tools, max_tokens }, model);
   return {
     kind: 'http',
+    to,
     address: endpointOf(baseUrl, endpoint),
     headers,
     body,
-    translate: (write) => createOpenAIStreamHandler(baseUrl, write, model),
+    inOtherWords: withoutRefusedFields,
+    translate: (write) => createOpenAIStreamHandler(baseUrl, write),
   };
 }
 
-function baseBody({ system, messages, tools, max_tokens = DEFAULT_MAX_TOKENS }: AgentStreamRequest, model: string) {
-  // What a maker wants back is for nobody else.
-  const bare: readonly ModelMessage[] = messages.map(({ role, content }) => ({ role, content }));
-  return { model, max_tokens, stream: true, system, messages: bare, tools };
+/** Without what an address may hold of a key. */
+const modelAt = ({ origin, pathname }: URL, model: string) => `${origin}${pathname} ${model}`;
+
+function questionTo(to: string, question: AgentStreamRequest, model: string) {
+  const { system, messages, tools, max_tokens = DEFAULT_MAX_TOKENS } = question;
+  const taken: readonly ModelMessage[] = plainMessages(conversationFor(to, messages));
+  return { model, max_tokens, stream: true, system, messages: taken, tools };
 }
 
 /** The hosted service routes by tier, whatever model was stored for another provider. */

@@ -2,19 +2,21 @@
 import {
   type AIProviderId,
   ANTHROPIC_BASE_URL,
-  CLAUDE_MODEL,
   CORVALEN_HOSTED_MODEL,
   CORVALEN_HOSTED_MODELS,
   DEFAULT_OPENAI_BASE_URL,
   isBuiltinAIProvider,
 } from '../../common/account/settings.ts';
+import { chosenClaude, defaultClaude } from './default-claude.ts';
 import { CORVALEN_HOSTED_BASE_URL } from './service-addresses.ts';
 
 export interface AIService {
   /** Where the settings name no address. */
   baseUrl: string;
-  /** What it is asked for where the settings name `stored`. Empty for none. */
-  model(stored: string | null): string;
+  /** What the user has chosen where the settings name `stored`. */
+  chosen(stored: string | null): string | null;
+  /** For whoever has chosen none. Empty where there is nothing to fall back on. */
+  defaultModel(): string;
   /** Whether it is asked in Anthropic's form or in one of OpenAI's. */
   form: 'anthropic' | 'openai';
   /** A session of the Corvalen account, which has tiers in place of models, or a key of the user's own. */
@@ -24,19 +26,22 @@ export interface AIService {
 const SERVICES: Record<AIProviderId, AIService> = {
   corvalen: {
     baseUrl: CORVALEN_HOSTED_BASE_URL,
-    model: (stored) => CORVALEN_HOSTED_MODELS.find((tier) => tier === stored) ?? CORVALEN_HOSTED_MODEL,
+    chosen: (stored) => CORVALEN_HOSTED_MODELS.find((tier) => tier === stored) ?? null,
+    defaultModel: () => CORVALEN_HOSTED_MODEL,
     form: 'anthropic',
     pays: 'session',
   },
   anthropic: {
     baseUrl: ANTHROPIC_BASE_URL,
-    model: (stored) => stored ?? CLAUDE_MODEL,
+    chosen: chosenClaude,
+    defaultModel: defaultClaude,
     form: 'anthropic',
     pays: 'key',
   },
   openai: {
     baseUrl: DEFAULT_OPENAI_BASE_URL,
-    model: (stored) => stored ?? '',
+    chosen: (stored) => stored,
+    defaultModel: () => '',
     form: 'openai',
     pays: 'key',
   },

@@ -14,6 +14,8 @@ export interface ProviderSettings {
   provider: string;
   /** Never empty for "anthropic" and "corvalen". */
   model: string;
+  /** Otherwise the model is the provider's default. */
+  hasChosenModel: boolean;
   baseUrl: string;
   /** For the hosted provider the session token, so that callers need not tell providers apart. */
   apiKey: string | null;
@@ -29,12 +31,15 @@ export async function getProviderSettings(stored?: Settings): Promise<ProviderSe
   if (!service) {
     // Nobody knows whose key it is that an unknown provider has.
     const apiKey = isPluginProvider(provider) ? keyIn(settings.apiKey) : null;
-    return { provider, model: model ?? '', baseUrl: baseUrl ?? DEFAULT_OPENAI_BASE_URL, apiKey };
+    const base = baseUrl ?? DEFAULT_OPENAI_BASE_URL;
+    return { provider, model: model ?? '', hasChosenModel: model !== null, baseUrl: base, apiKey };
   }
   const paysBySession = service.pays === 'session';
+  const chosen = service.chosen(model);
   return {
     provider,
-    model: service.model(model),
+    model: chosen ?? service.defaultModel(),
+    hasChosenModel: chosen !== null,
     baseUrl: baseUrl ?? service.baseUrl,
     apiKey: paysBySession ? await getCorvalenSessionToken(settings) : keyIn(settings.apiKey),
   };

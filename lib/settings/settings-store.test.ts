@@ -136,8 +136,11 @@ const openai = 'https://api.openai.com/v1';
 const hosted = 'https://ai.corvalen.app';
 
 test.each<[object, unknown[]]>([
-  [{}, ['anthropic', 'claude-sonnet-4-5-20250929', anthropic, null]],
-  [{ provider: 5, model: '', apiKey: 'k' }, ['anthropic', 'claude-sonnet-4-5-20250929', anthropic, 'k']],
+  [{}, ['anthropic', 'claude-sonnet-5-6', anthropic, null]],
+  [
+    { provider: 5, model: 'claude-sonnet-4-5-20250929', apiKey: 'k' },
+    ['anthropic', 'claude-sonnet-5-6', anthropic, 'k'],
+  ],
   [{ provider: 'corvalen', model: 'turbo', apiKey: 'old' }, ['corvalen', 'advanced', hosted, 'old']],
   [{ provider: 'corvalen', model: 'fast', apiKey: 'k', corvalenSessionToken: 't' }, ['corvalen', 'fast', hosted, 't']],
   [{ provider: 'openai', corvalenSessionToken: 't', baseUrl: 'http://x' }, ['openai', '', 'http://x', null]],

@@ -13,7 +13,7 @@ import { readSettings } from './settings-store.ts';
 /** The settings as the interface sees them, with the AI providers that plugins add. */
 export async function settingsView(pluginProviders: AiProvider[]): Promise<SettingsView> {
   const stored = await readSettings();
-  const { provider, model, baseUrl, apiKey } = await getProviderSettings(stored);
+  const { provider, model, hasChosenModel, baseUrl, apiKey } = await getProviderSettings(stored);
   const session = await getCorvalenSessionToken(stored);
   const text = (key: keyof Settings) => {
     const value = stored[key];
@@ -25,6 +25,7 @@ export async function settingsView(pluginProviders: AiProvider[]): Promise<Setti
     corvalenSessionEnded: isRefusedSession(session),
     provider,
     model,
+    hasChosenModel,
     baseUrl,
     aiProviders: [...BUILTIN_AI_PROVIDERS, ...pluginProviders],
     controlPlaneUrl: text('controlPlaneUrl'),

@@ -25,13 +25,13 @@ export function normalizeHostedTier(_model?: string | null): typeof HOSTED_DEFAU
   return HOSTED_DEFAULT_TIER;
 }
 
-type StoredProvider = Pick<SettingsView, 'provider' | 'hasApiKey'>;
+type StoredProvider = Pick<SettingsView, 'provider' | 'baseUrl' | 'hasApiKey'>;
 
 /** Whether a sign-in also moves generation to the hosted AI: unless the user has a model of their own. */
 export function shouldUseHostedAi(settings?: StoredProvider | null): boolean {
   const provider = settings?.provider || DEFAULT_AI_PROVIDER;
   if (isHostedProvider(provider)) return true;
-  return !isAiSetUp({ provider, hasApiKey: settings?.hasApiKey === true });
+  return !isAiSetUp({ provider, baseUrl: settings?.baseUrl ?? '', hasApiKey: settings?.hasApiKey === true });
 }
 
 /** What to save once a sign-in has answered its session. An empty address stands for the services' own one. */

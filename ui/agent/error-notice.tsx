@@ -1,10 +1,12 @@
 import './checks/error-notice.css';
 import { useEffect, useState } from 'react';
+import { isOwnServer } from '../../common/account/settings.ts';
 import { signInToCorvalen } from '../account/sign-in.ts';
 import { SignInButton } from '../account/sign-in-button.tsx';
 import { useAttempt } from '../store/attempt.ts';
+import { useStore } from '../store/store.ts';
 import { openSettings } from '../workspace/page.ts';
-import { refreshSettings } from '../workspace/settings.ts';
+import { refreshSettings, settings } from '../workspace/settings.ts';
 import { classifyAgentError } from './checks/agent-error.ts';
 
 export interface ErrorNoticeProps {
@@ -18,7 +20,7 @@ export interface ErrorNoticeProps {
 
 /** Why a run failed, or doesn't get on, in plain words. */
 export function ErrorNotice({ raw, fixing = false, retryAt = null }: ErrorNoticeProps) {
-  const { headline, hint, isAboutProvider, needsLogin } = classifyAgentError(raw);
+  const { headline, hint, isAboutProvider, needsLogin } = classifyAgentError(raw, useStore(settings, isOwnServer));
   const goesOn = fixing || retryAt !== null;
   return (
     <div className={`error-notice ${goesOn ? 'error-notice--fixing' : ''}`.trim()} role={goesOn ? 'status' : 'alert'}>

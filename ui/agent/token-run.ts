@@ -5,7 +5,13 @@ import type { Activity } from './session/session-state.ts';
 
 export { withMissed } from './prompts/requests.ts';
 export { createConversation, type Heard, type RunEnd, type Turn } from './session/conversation.ts';
-export { isSentAgain, linesWhenCutOff, lineWhenFailed, lineWhenStopped } from './session/end-lines.ts';
+export {
+  isSentAgain,
+  lineOfUnseenPictures,
+  linesWhenCutOff,
+  lineWhenFailed,
+  lineWhenStopped,
+} from './session/end-lines.ts';
 export { type Activity, type ChatMessage, THINKING } from './session/session-state.ts';
 export type { QuestionnaireAnswer, QuestionnaireRequest, QuestionnaireValue } from './tools/questions.ts';
 

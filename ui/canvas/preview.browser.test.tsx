@@ -148,7 +148,11 @@ test('a request gets a picture of the canvas without the panel that lies over it
     const { x, y, right, height } = (frame() as Element).getBoundingClientRect();
     return { x, y, width: (end?.getBoundingClientRect().x ?? right) - x, height };
   };
-  expect(await take()).toEqual({ dataUrl: 'data:image/png;base64,AA', name: 'canvas.png' });
+  expect(await take()).toEqual({
+    dataUrl: 'data:image/png;base64,AA',
+    name: 'canvas.png',
+    isCanvas: true,
+  });
   expect(pictured).toEqual(seen(null));
   await userEvent.click(button('Agent'));
   // The panel moves in.

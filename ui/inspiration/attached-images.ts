@@ -1,7 +1,7 @@
 import { ACCEPTED_IMAGE_TYPES, MAX_IMAGE_EDGE, type ModelImage } from '../../common/agent/model-images.ts';
 import { showNotice } from '../workspace/notice.ts';
 
-export interface AttachedImage {
+export interface AttachedImage extends Pick<ModelImage, 'isCanvas'> {
   dataUrl: string;
   name: string;
 }
@@ -88,10 +88,10 @@ export function readFileAsDataUrl(file: Blob): Promise<string> {
 }
 
 /** The attachments as a model takes them, in the same order. */
-export function attachmentsToImageBlocks(images: readonly Pick<AttachedImage, 'dataUrl'>[]): ModelImage[] {
-  return images.map(({ dataUrl }) => {
+export function attachmentsToImageBlocks(images: readonly Pick<AttachedImage, 'dataUrl' | 'isCanvas'>[]): ModelImage[] {
+  return images.map(({ dataUrl, isCanvas }) => {
     const comma = dataUrl.indexOf(',');
     const [, type = 'image/png'] = /^data:(.*);base64$/.exec(dataUrl.slice(0, comma)) ?? [];
-    return { media_type: type, data: dataUrl.slice(comma + 1) };
+    return { media_type: type, data: dataUrl.slice(comma + 1), ...(isCanvas && { isCanvas }) };
   });
 }

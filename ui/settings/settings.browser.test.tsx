@@ -29,6 +29,7 @@ function serve(stored: Settings, answers: Answers = {}) {
       ...settings.get(),
       ...(stored as Partial<SettingsView>),
       aiProviders: [...BUILTIN_AI_PROVIDERS, ...plugins],
+      hasChosenModel: Boolean(stored.model),
       hasApiKey: Boolean(stored.apiKey || (stored.provider === 'corvalen' && stored.corvalenSessionToken)),
       corvalenSignedIn: Boolean(stored.corvalenSessionToken),
     }),
@@ -258,6 +259,22 @@ test('on the first run, a key of another provider neither counts nor stays', asy
   await userEvent.keyboard('{Enter}');
   await vi.waitFor(() => expect(optionsOf(model)).toEqual(['Select a model…', 'model-a', 'model-b', 'Custom…']));
   expect(stored).toMatchObject({ provider: 'openai', apiKey: 'sk-new' });
+});
+
+test('on the first run, a server on this machine needs its address alone', async () => {
+  const stored: Settings = {};
+  serve(stored);
+  mount(<AiSetupScreen onDone={() => {}} />);
+  await button("I'll use my own API key instead").click();
+  await page.getByRole('radio', { name: /^OpenAI Compatible/ }).click();
+  await page.getByLabelText('Base URL').fill('http://127.0.0.1:11434/v1');
+  await expect.element(page.getByText('Not needed')).toBeVisible();
+  expect(await faults()).toEqual([]);
+  await button('Save address').click();
+  await userEvent.selectOptions(model, 'model-b');
+  await button('Continue').click();
+  await vi.waitFor(() => expect(stored.aiSetupCompleted).toBe(true));
+  expect(stored).toMatchObject({ provider: 'openai', baseUrl: 'http://127.0.0.1:11434/v1', model: 'model-b' });
 });
 
 test('a key stays with the address that it was given for', async () => {

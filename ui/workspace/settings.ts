@@ -10,6 +10,7 @@ export const settings = createStore<SettingsView>({
   corvalenSessionEnded: false,
   provider: DEFAULT_AI_PROVIDER,
   model: '',
+  hasChosenModel: false,
   baseUrl: '',
   aiProviders: [],
   controlPlaneUrl: null,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { NO_CREDIT } from '../../../common/agent/account-credit.ts';
 import { SESSION_ENDED } from '../../../common/agent/session-ended.ts';
-import { classifyAgentError, WITHOUT_PICTURES } from './agent-error.ts';
+import { classifyAgentError, WITHOUT_HISTORY } from './agent-error.ts';
 
 const long = 'x'.repeat(200);
 
@@ -27,6 +27,10 @@ test.each([
   ['API error 404: network of models unknown', "Couldn't reach the AI service."],
   ['API error 404: no such model\nat line 1', 'API error 404: no such model'],
   ["This model's maximum context length is 128000 tokens", 'The conversation has become too long for the model.'],
+  [
+    `API error 429: Request too large: Limit 30,000, Requested 41,000. ${WITHOUT_HISTORY}`,
+    'The limit of 30,000 tokens at the AI provider is too small for the agent.',
+  ],
   ['Error rebuilding tokens: exit 1', 'The token build failed.'],
   ['Style Dictionary gave up', 'The token build failed.'],
   ['API error: connect ECONNREFUSED 127.0.0.1:1', "Couldn't reach the AI service."],
@@ -46,8 +50,10 @@ test.each([
 });
 
 test.each([
-  ['API error 413: too big', /smaller reference images/, undefined],
-  [`API error 413: too big ${WITHOUT_PICTURES}`, /too many long files/, undefined],
+  ['API error 413: too big', /Send your request again/, undefined],
+  [`API error 413: too big ${WITHOUT_HISTORY}`, /Shorten it/, true],
+  [`API error 429: Request too large: Limit 30000, Requested 41000. ${WITHOUT_HISTORY}`, /64,000 tokens at once/, true],
+  ['API error 429: Quota exceeded for free_tier_requests, limit: 0, model: m', /limit raised/, true],
   ['API error 404: model: claude-2', undefined, true],
   ['API error 400: invalid model ID', undefined, true],
   ['API error 400: The model `gpt-3` does not exist', undefined, true],
@@ -58,4 +64,10 @@ test.each([
     ...(isAboutProvider && { isAboutProvider }),
   });
   if (!isAboutProvider) expect(classifyAgentError(raw).isAboutProvider).toBeUndefined();
+});
+
+test('a window that somebody has chosen nearby can be made larger there', () => {
+  const text = `API error 400: the request exceeds the available context size ${WITHOUT_HISTORY}`;
+  expect(classifyAgentError(text, true).hint).toMatch(/^It needs 64,000 tokens\. Set that where the model is loaded/);
+  expect(classifyAgentError(text).hint).toMatch(/takes in more/);
 });

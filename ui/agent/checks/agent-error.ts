@@ -1,5 +1,6 @@
 import { saysNoCredit } from '../../../common/agent/account-credit.ts';
 import { errorStatus } from '../../../common/agent/error-status.ts';
+import { fixedLimit } from '../../../common/agent/fixed-limit.ts';
 import { saysSessionEnded } from '../../../common/agent/session-ended.ts';
 import { counted } from '../../../common/text/counted.ts';
 
@@ -13,11 +14,6 @@ export interface ClassifiedError {
 }
 
 const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean })[] = [
-  {
-    fits: (status) => status === 413,
-    headline: 'The request was too large to send.',
-    hint: 'Try fewer or smaller reference images.',
-  },
   {
     fits: (status) => status === 401 || status === 403,
     headline: 'The AI provider rejected the API key.',
@@ -42,28 +38,59 @@ const UNREACHABLE =
 
 const STARTS_ANEW = 'Send your request again: the agent goes on from the files as they are now.';
 
-/** Stands behind the refusal of a request that was too large without any picture. */
-export const WITHOUT_PICTURES = '(No pictures were sent.)';
-
-/** Makers that want back what came with each call refuse the calls of another's model. */
-const FOREIGN_CALLS = /thought.?signature|`signature` in `thinking`|\breasoning_(?:content|details)\b/i;
+/** Stands behind the refusal of a request that was too large by itself, without any earlier conversation. */
+export const WITHOUT_HISTORY = '(Nothing was sent of an earlier conversation.)';
 
 /** The providers' words for a conversation that doesn't fit into the model any more. */
 const TOO_LONG =
   /(?:prompt|input) is too long|context.length|context (?:window|size)|token count.*exceeds|maximum prompt length|reduce the length of the messages|exceeded model token limit/i;
 
 /** Nothing of it but its length was wrong. */
-export const isTooLarge = (error: string): boolean => TOO_LONG.test(error) || error.endsWith(WITHOUT_PICTURES);
+export const isTooLarge = (error: string): boolean =>
+  TOO_LONG.test(error) || errorStatus(error) === 413 || Boolean(fixedLimit(error));
 
-/** Every later request of the same conversation would be refused, too. */
-export const isBeyondRepair = (error: string): boolean => TOO_LONG.test(error) || FOREIGN_CALLS.test(error);
+/**
+ * In tokens: what the agent is told before a request, the files that it reads for one component, and its answer. Measured, with
+ * some room for a second component.
+ */
+const WINDOW_NEEDED = 64_000;
+const tokens = (count: number) => `${count.toLocaleString('en-US')} tokens`;
+
+/** `isNearby` says that the model runs on this machine or in the own network, where somebody has chosen its window. */
+function lengthError(text: string, isNearby: boolean): ClassifiedError {
+  const limit = fixedLimit(text);
+  if (!text.endsWith(WITHOUT_HISTORY)) {
+    const what = errorStatus(text) === 413 ? 'The request was too large to send.' : TOO_LONG_BY_NOW;
+    return { headline: what, hint: STARTS_ANEW };
+  }
+  if (limit) {
+    return {
+      headline: `The limit of ${tokens(limit)} at the AI provider is too small for the agent.`,
+      hint: `It needs about ${tokens(WINDOW_NEEDED)} at once. Have the limit raised there, or choose another model in Settings.`,
+      isAboutProvider: true,
+    };
+  }
+  if (isNearby) {
+    return {
+      headline: 'The model’s context window is too small for the agent.',
+      hint: `It needs ${tokens(WINDOW_NEEDED)}. Set that where the model is loaded, load it again, and send your request once more.`,
+    };
+  }
+  return {
+    headline: 'The request is too long for this model.',
+    hint: 'Shorten it, or choose a model in Settings that takes in more.',
+    isAboutProvider: true,
+  };
+}
+
+const TOO_LONG_BY_NOW = 'The conversation has become too long for the model.';
 
 /** A model that is gone, or was never there. Not every provider has a status of its own for it. */
 const UNKNOWN_MODEL =
   /\bmodel\b.*\b(?:not (?:found|exist|a valid|available)|unknown|retired|deprecated)|\b(?:invalid|unknown) model\b/i;
 
 /** What a run's failure means to the designer, in a sentence and what helps. */
-export function classifyAgentError(raw: string): ClassifiedError {
+export function classifyAgentError(raw: string, isNearby = false): ClassifiedError {
   const text = raw.trim();
   if (/preflight validation failed/i.test(text)) return validationError(text);
   if (saysNoCredit(text)) {
@@ -83,22 +110,18 @@ export function classifyAgentError(raw: string): ClassifiedError {
   const status = errorStatus(text);
   const reason = status === 403 && reasonOfRefusal(text);
   if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
-  if (status === 413 && text.endsWith(WITHOUT_PICTURES)) {
+  if (fixedLimit(text) === 0) {
     return {
-      headline: 'The request was too large to send.',
-      hint: `The agent has read too many long files at once. ${STARTS_ANEW}`,
+      headline: 'Your account at the AI provider can’t use this model: its limit there is 0.',
+      hint: 'Choose another model in Settings, or have the limit raised at the provider.',
+      isAboutProvider: true,
     };
   }
+  if (isTooLarge(text)) return lengthError(text, isNearby);
   const refusal = REFUSALS.find(({ fits }) => fits(status));
   if (refusal) {
     const { fits: _, ...meaning } = refusal;
     return meaning;
-  }
-  if (TOO_LONG.test(text)) {
-    return { headline: 'The conversation has become too long for the model.', hint: STARTS_ANEW };
-  }
-  if (FOREIGN_CALLS.test(text)) {
-    return { headline: 'This model can’t take up what another one has begun.', hint: STARTS_ANEW };
   }
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };

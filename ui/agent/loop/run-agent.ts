@@ -8,6 +8,7 @@ import type {
   ToolResultBlock,
   ToolUseBlock,
 } from '../../../common/agent/model-messages.ts';
+import type { ModelQuestion } from '../stream/model-question.ts';
 import type { MessageStreamResult } from '../stream/read-message-stream.ts';
 import { abortFailure } from '../stream/stream-failures.ts';
 import { type ToolServices, toolServices } from '../tools/services.ts';
@@ -15,7 +16,9 @@ import { imageBlock, textBlock } from '../tools/tool.ts';
 import type { ToolCallbacks } from '../tools/tool-callbacks.ts';
 import { askModel, openModelStream } from './ask-model.ts';
 import { createCourse } from './course.ts';
-import { pruneOldScreenshots } from './old-screenshots.ts';
+import { pruneOldScreenshots, withoutThoughts } from './pictures.ts';
+import type { StartAnew } from './refused-questions.ts';
+import { type Sight, sightInUse, unknownSight } from './sight.ts';
 import { createStandstill, REPEATING } from './standstill.ts';
 import { runToolCalls, UNREADABLE_TEXT } from './tool-calls.ts';
 import { abortableSleep } from './waiting.ts';
@@ -36,6 +39,8 @@ export interface AgentRunOptions {
   /** Only the hosted provider has tiers and efforts. */
   model?: CorvalenHostedModel;
   reasoningEffort?: ReasoningEffort;
+  /** Words the request anew, for a model that refuses it with `existingMessages`. */
+  withoutHistory?(refusal: string): Promise<{ userMessage: string; onTaken(): void }>;
   /** Takes the place of the bridge and of the development server. */
   createStreamResponse?(
     system: string,
@@ -52,9 +57,16 @@ export interface Surroundings {
   now(): number;
   /** Fails with the "AbortError" as soon as the signal aborts. */
   sleep(seconds: number, signal?: AbortSignal): Promise<void>;
+  /** What is known of the model that is asked. */
+  sightOf?(tier?: CorvalenHostedModel): Sight;
 }
 
-const APPLICATION: Surroundings = { services: toolServices, now: Date.now, sleep: abortableSleep };
+const APPLICATION: Surroundings = {
+  services: toolServices,
+  now: Date.now,
+  sleep: abortableSleep,
+  sightOf: sightInUse,
+};
 
 const MAX_AGENT_TURNS = 250;
 
@@ -78,11 +90,22 @@ export async function runAgent(
   const attempts = {
     ...surroundings,
     onEvent,
-    openStream: createStreamResponse ? () => createStreamResponse(system, messages, tools, signal) : openModelStream,
+    openStream: createStreamResponse
+      ? ({ messages }: ModelQuestion) => createStreamResponse(system, messages, tools, signal)
+      : openModelStream,
   };
+  const { sightOf = unknownSight } = surroundings;
   const course = createCourse(onEvent);
-  let messages = pruneOldScreenshots([...(options.existingMessages ?? []), ...userTurn(options)]);
+  const history = withoutThoughts(options.existingMessages ?? []);
+  let messages = pruneOldScreenshots([...history, ...userTurn(options)]);
 
+  const { withoutHistory, images } = options;
+  const startAnew: StartAnew | undefined =
+    withoutHistory &&
+    (async (refusal) => {
+      const { userMessage, onTaken } = await withoutHistory(refusal);
+      return { messages: userTurn({ userMessage, images }), onTaken };
+    });
   const standstill = createStandstill();
   const giveUp = (error: string) => {
     onEvent({ type: 'error', error });
@@ -91,13 +114,18 @@ export async function runAgent(
 
   for (let turn = 0; turn < maxTurns; turn++) {
     if (signal?.aborted) throw abortFailure();
-    const answer = await askModel({ system, messages, tools, signal, model, reasoningEffort }, attempts);
-    if (!answer) return messages;
+    const answered = await askModel(
+      { system, messages, tools, signal, model, reasoningEffort },
+      { ...attempts, sight: sightOf(model) },
+      turn === 0 && history.length > 0 ? startAnew : undefined,
+    );
+    if (!answered) return messages;
+    const { answer, asked } = answered;
     const isCutOff = CUT_OFF.has(answer.stop_reason);
     // What was cut off would only lengthen every question to come.
     const content = isCutOff ? answer.content : withUnreadableTexts(soundPart(answer));
-    const { makersFields } = answer;
-    messages.push({ role: 'assistant', content, ...(makersFields && { makersFields }) });
+    const { from, makersFields } = answer;
+    messages = [...asked, { role: 'assistant', content, ...(from && { from }), ...(makersFields && { makersFields }) }];
     const calls = content.filter((block) => block.type === 'tool_use');
     if (calls.length === 0) {
       onEvent({ type: 'turn_complete', stop_reason: answer.stop_reason });
@@ -125,10 +153,13 @@ export async function runAgent(
   return giveUp('Max turns reached without completion');
 }
 
-function userTurn({ userMessage, images = [] }: AgentRunOptions): ModelMessage[] {
+function userTurn({ userMessage, images = [] }: Pick<AgentRunOptions, 'userMessage' | 'images'>): ModelMessage[] {
   if (!userMessage) return [];
-  const shown = images.map(({ data, media_type }) => imageBlock(data, media_type));
-  return [{ role: 'user', content: [...shown, textBlock(userMessage)] }];
+  // What the designer has attached stands last: a model that takes only one picture gets the newest.
+  const canvas = images.findLast(({ isCanvas }) => isCanvas);
+  const shown = [...(canvas ? [canvas] : []), ...images.filter(({ isCanvas }) => !isCanvas)];
+  const content = [...shown.map(({ data, media_type }) => imageBlock(data, media_type)), textBlock(userMessage)];
+  return [{ role: 'user', content, ...(canvas && { showsCanvas: true }) }];
 }
 
 function refuseTruncated({ id, name }: ToolUseBlock, onEvent: AgentRunOptions['onEvent']): ToolResultBlock {

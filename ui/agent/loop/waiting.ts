@@ -1,5 +1,7 @@
 /** Which failures of a question to the model are worth another try, and after how long. */
 import { saysNoCredit } from '../../../common/agent/account-credit.ts';
+import { errorStatus } from '../../../common/agent/error-status.ts';
+import { fixedLimit } from '../../../common/agent/fixed-limit.ts';
 import { statedWait } from '../../../common/agent/stated-wait.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { abortFailure, RateLimitError, TransientNetworkError } from '../stream/stream-failures.ts';
@@ -20,13 +22,20 @@ export function isAbort(failure: unknown): boolean {
 
 export function isRateLimitError(failure: unknown): boolean {
   const text = failureText(failure);
-  return failure instanceof RateLimitError || (/rate limit|quota|capacity/i.test(text) && !saysNoCredit(text));
+  if (failure instanceof RateLimitError) return true;
+  return /rate limit|quota|capacity/i.test(text) && !saysNoCredit(text) && fixedLimit(text) === null;
 }
 
 export function isTransientError(failure: unknown): boolean {
   if (failure instanceof TransientNetworkError) return true;
   if (failure instanceof RateLimitError || isAbort(failure)) return false;
   return TRANSIENT_ERROR_PATTERN.test(failureText(failure));
+}
+
+/** The provider itself has refused the question, for what it is. A server that is only busy takes it later. */
+export function isRefusal(failure: unknown): boolean {
+  const text = failureText(failure);
+  return text.startsWith('API error') && errorStatus(text) <= 500;
 }
 
 /** The sentence as the screens show it. */

@@ -27,6 +27,9 @@ export function createActivity(now: () => number = Date.now) {
         if (event.name === NOTICE_NAME) return {};
         open.delete(event.id);
         return firstOpen();
+      case 'asked_again':
+        open.clear();
+        return goingOn(THINKING);
       case 'rate_limit':
       case 'retry':
         // The answer comes once more, from its beginning.

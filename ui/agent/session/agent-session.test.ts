@@ -284,43 +284,23 @@ test('a limit that holds up the look around the project is told at once, and onl
   expect(told).toEqual(['Rate limit reached.', null]);
 });
 
-test('images that a provider refused are not sent again with every later request', async () => {
-  const image = { media_type: 'image/png', data: 'AAAA' };
-  const refuse: Script = ({ tell }) => {
-    tell({ type: 'error', error: 'API error: 413' });
-    return null;
-  };
-  const { session, runs, state, ends } = sessionOn([() => 'Here.', refuse, () => 'Ok.']);
-  await session.generate('A card', [image]);
-  await session.iterate('As in these', [image, image]);
-  expect(state.get()).toMatchObject({ isRunning: false, error: 'API error: 413' });
-  await session.iterate('Try without');
-  const [first, , second] = (runs[2]?.existingMessages ?? []).map(({ content }) => content as ContentBlock[]);
-  // The first one was accepted.
-  expect(first?.map(({ type }) => type)).toEqual(['image', 'text']);
-  expect(second).toEqual([
-    { type: 'text', text: '[The 2 images of this message could not be sent.]' },
-    { type: 'text', text: 'As in these' },
-  ]);
-  expect(ends()).toEqual(['started', 'completed', 'started', 'failed', 'started', 'completed']);
-});
-
-test('a conversation that no longer fits into the model begins anew, from the files and from what was said', async () => {
-  const overflow: Script = ({ tell }) => {
-    tell({ type: 'error', error: 'API error 400: prompt is too long: 210000 tokens > 200000 maximum' });
-    return null;
-  };
-  const { session, runs } = sessionOn([() => 'Wider.', overflow, () => 'Done.', () => 'Done.']);
+test('a model that refuses the history gets the files and what was said in its place, and knows nothing else', async () => {
+  const { session, runs } = sessionOn([() => 'Wider.', () => 'Softer.']);
   session.restoreSession(card);
   await session.iterate('Wider');
   await session.iterate('Softer');
-  await session.iterate('Once more');
-  await session.iterate('And darker');
-  expect(runs[2]?.existingMessages).toEqual([]);
-  expect(runs[2]?.userMessage).toMatch(
-    /Apply this change: Once more\n.*User: Softer\n.*You: I had read too much.*=== Current Card.tsx ===/s,
+  const [, { withoutHistory, toolCallbacks: callbacks = {} } = {}] = runs;
+  const begun = await withoutHistory?.('API error 400: unexpected role');
+  expect(begun?.userMessage).toMatch(
+    /Apply this change: Softer\n.*You: Here is the card\.\n\nUser: Wider\n\nYou: Wider\..*=== Current Card.tsx ===/s,
   );
-  expect(runs[3]?.userMessage).not.toContain('I had read too much');
+  expect(begun?.userMessage).not.toContain('I had read too much');
+  expect((await withoutHistory?.('API error 400: prompt is too long'))?.userMessage).toContain('I had read too much');
+
+  remember({ callbacks }, ['file', 'a.ts'], 'read before');
+  begun?.onTaken();
+  expect(knownOf({ callbacks }, ['file', 'a.ts'])).toBeUndefined();
+  expect(knownOf({ callbacks }, ['spec', 'Card'])).toBe('name: Card');
 });
 
 test('a request that was broken off and is sent again stands once, and its image goes out once', async () => {

@@ -8,7 +8,7 @@ import { toolsOfRun } from '../tools/run-tools.ts';
 import { createActivity } from './activity.ts';
 import type { Heard } from './conversation.ts';
 import type { CurrentRun } from './current-run.ts';
-import { linesOfLostPlugins } from './end-lines.ts';
+import { lineOfUnseenPictures, linesOfLostPlugins, type PicturesLeftOut } from './end-lines.ts';
 import { runExplorationPrepass } from './exploration.ts';
 import { hearOut } from './hear-out.ts';
 import { keepingMarks } from './kept-marks.ts';
@@ -54,6 +54,12 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
       toolCallbacks: marks.callbacks,
       signal,
       existingMessages: history,
+      async withoutHistory(refusal) {
+        const { missed, known, onTaken } = run.startOver(refusal);
+        const fresh = { ...run, history: [], known };
+        const { userMessage } = await openingOf(fresh, withMissed(run.text, missed), profile, null, services);
+        return { userMessage, onTaken };
+      },
       onEvent(event) {
         // What was said stands before the calls that it announces.
         narrator.hear(event);
@@ -61,6 +67,7 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
         if (event.type === 'tool_result') noteFiles(event, artifact.get().component);
         if (event.type === 'tool_result' && !event.is_error && WRITING_TOOLS.has(event.name)) run.onWritten();
         show(event, { ...activityAfter(event), ...progressAfter(event) });
+        if (event.type === 'pictures_left_out') tellOf(run, event);
         if (event.type !== 'turn_complete' || narrator.hasSpoken() || hasBuilt()) return;
         const { events, cutOff } = state.get();
         narrator.sayInstead(summarizeToolResults(events) || (cutOff ? '' : tellOfSilence(events)));
@@ -73,6 +80,10 @@ export async function conductRun(run: CurrentRun, lists: RunLists, services: Run
   } finally {
     narrator.end();
   }
+}
+
+function tellOf({ state }: CurrentRun, left: PicturesLeftOut): void {
+  state.set({ chatMessages: [...state.get().chatMessages, lineOfUnseenPictures(left)] });
 }
 
 type Show = (event: AgentEvent, change?: Partial<AgentRun>) => void;
@@ -102,7 +113,7 @@ async function explore(
   const activityAfter = createActivity();
   const onEvent = (event: AgentEvent) => {
     run.options.recorder?.onAgentEvent?.(event);
-    const isNews = ['tool_use_start', 'rate_limit', 'retry'].includes(event.type);
+    const isNews = ['tool_use_start', 'rate_limit', 'retry', 'asked_again'].includes(event.type);
     show(event, isNews ? activityAfter(event) : event.type === 'tool_result' ? {} : looking);
   };
   try {

@@ -26,6 +26,14 @@ export interface Turn {
   history: readonly ModelMessage[];
   /** What the model has seen in it. */
   known: KnownFiles;
+  /** For a model that has refused the request with its history. */
+  startOver(refusal: string): FreshTurn;
+}
+
+/** The turn of a model that knows nothing of the conversation. */
+export interface FreshTurn extends Pick<Turn, 'missed' | 'known'> {
+  /** From then on that holds for the turn itself. */
+  onTaken(): void;
 }
 
 export interface Heard {
@@ -43,11 +51,9 @@ export interface Memory extends Pick<Turn, 'history' | 'known'> {
   heard: number;
   /** The images of requests that were broken off. */
   unseenImages: readonly ModelImage[];
-  /** The model has lost the conversation, since it had grown too large. */
-  isOverrun?: boolean;
 }
 
-/** Or it would read the same long files once more. */
+/** For a model that was asked for too much at once: it would read the same long files once more. */
 const OVERRUN: ChatMessage = {
   role: 'assistant',
   text: 'I had read too much for one request, and it could not be sent. Of long files I now read only the parts that I need.',
@@ -60,6 +66,9 @@ export const emptyMemory = (heard = 0): Memory => ({
   heard,
   unseenImages: [],
 });
+
+/** What the designer and the model have said to each other. */
+const talkIn = (messages: readonly ChatMessage[]) => messages.filter(({ role }) => role !== 'studio');
 
 export type Conversation = ReturnType<typeof createConversation>;
 
@@ -110,19 +119,26 @@ export function createConversation(shown: () => readonly ChatMessage[]) {
       const signal = hold();
       isRunning = true;
       const known = new Map(memory.known);
-      const said = shown().slice(memory.heard);
-      const missed = [...said.filter(({ role }) => role !== 'studio'), ...(memory.isOverrun ? [OVERRUN] : [])];
+      const said = shown();
+      const missed = talkIn(said.slice(memory.heard));
+      const startOver = (refusal: string): FreshTurn => {
+        const fresh = emptyMemory().known;
+        const onTaken = () => {
+          known.clear();
+          for (const [thing, content] of fresh) known.set(thing, content);
+        };
+        return { missed: [...talkIn(said), ...(isTooLarge(refusal) ? [OVERRUN] : [])], known: fresh, onTaken };
+      };
       // What was broken off is often sent again.
       const isNew = ({ data }: ModelImage) => !images.some((image) => image.data === data);
       const shownImages = [...memory.unseenImages.filter(isNew), ...images];
       memory = { ...memory, unseenImages: shownImages };
       try {
-        const { history, error } = await work({ signal, missed, images: shownImages, history: memory.history, known });
+        const { history } = memory;
+        const heard = await work({ signal, missed, images: shownImages, history, known, startOver });
         signal.throwIfAborted();
-        memory =
-          history.length > 0
-            ? { ...emptyMemory(shown().length), history, known }
-            : { ...emptyMemory(), isOverrun: error !== null && isTooLarge(error) };
+        const { error } = heard;
+        memory = { ...emptyMemory(shown().length), history: heard.history, known };
         return error === null ? { how: 'finished' } : { how: 'failed', reason: error };
       } catch (failure) {
         return signal.aborted ? { how: 'stopped' } : { how: 'failed', reason: failureText(failure) };

@@ -1,4 +1,5 @@
 /** The lines in the studio's own words that a run leaves in the conversation. Work orders don't keep them. */
+import type { AgentEvent } from '../../../common/agent/agent-events.ts';
 import { ownWords } from '../../../common/agent/own-words.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import { failedChecks, lastChecks } from '../checks/audit-items.ts';
@@ -47,6 +48,17 @@ export function linesOfLostPlugins(names: readonly string[], { chatMessages }: A
       line(`The plugin “${name}” has stopped and didn’t start again: the agent works without its tools. See Settings.`),
     )
     .filter(({ text }) => !chatMessages.some((said) => said.text === text));
+}
+
+export type PicturesLeftOut = AgentEvent & { type: 'pictures_left_out' };
+
+/** The designer may have said "as in this picture". */
+export function lineOfUnseenPictures({ unseen, seen }: PicturesLeftOut): ChatMessage {
+  const what =
+    seen > 0
+      ? `The model takes only the last of your ${unseen + seen} pictures.`
+      : `The model can’t see the ${unseen === 1 ? 'picture' : `${unseen} pictures`} that you attached.`;
+  return line(`${what} Say in words what matters, or choose another model in Settings.`);
 }
 
 export const lineWhenFailed = (run: EndedRun): ChatMessage => line(`${FAILED} ${changesOf(run)}`);

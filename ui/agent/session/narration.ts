@@ -10,6 +10,7 @@ export function takeNarration(event: AgentEvent, buffer: { text: string }): stri
       return null;
     case 'retry':
     case 'rate_limit':
+    case 'asked_again':
       buffer.text = '';
       return null;
     case 'tool_use_start':
@@ -57,7 +58,7 @@ export function createNarrator(state: StateOf<AgentRun>, record: (message: ChatM
   };
   return {
     hear(event: AgentEvent): void {
-      if (event.type === 'retry' || event.type === 'rate_limit') takeBack();
+      if (['retry', 'rate_limit', 'asked_again'].includes(event.type)) takeBack();
       const text = takeNarration(event, buffer);
       if (text) {
         count += 1;

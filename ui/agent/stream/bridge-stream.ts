@@ -3,7 +3,7 @@ import { jsonRecord } from '../../../common/text/json-text.ts';
 import { abortAgentStream, onAgentFrame, startAgentStream } from '../../bridge/agent-streams.ts';
 import { AnswerBody } from './answer-body.ts';
 import { type ModelQuestion, questionBody } from './model-question.ts';
-import { abortFailure, RateLimitError, TransientNetworkError } from './stream-failures.ts';
+import { abortFailure, failureOf } from './stream-failures.ts';
 
 let streams = 0;
 
@@ -62,10 +62,4 @@ export function openBridgeStream(question: ModelQuestion): Promise<Response> {
 function frameOf(item: AgentStreamFrame | string): AgentStreamFrame {
   if (typeof item !== 'string') return item;
   return (jsonRecord(item) as AgentStreamFrame | null) ?? { type: 'chunk', data: item };
-}
-
-function failureOf(frame: AgentStreamFrame & { type: 'error' }): Error {
-  if (frame.rateLimited) return new RateLimitError(frame.error || 'Rate limit reached.', frame.retryAfterSeconds);
-  if (frame.transient) return new TransientNetworkError(frame.error || 'Connection to the provider failed.');
-  return new Error(frame.error || 'Stream error');
 }

@@ -84,8 +84,8 @@ test('of a call with broken JSON it is known where the JSON breaks', async () =>
 });
 
 test.each([
-  [{ message: 'Overloaded', type: 'overloaded_error' }, 'API error: Overloaded'],
-  [{ message: '', type: 'overloaded_error' }, 'API error: overloaded_error'],
+  [{ message: 'Overloaded', type: 'overloaded_error' }, 'API error 529: Overloaded'],
+  [{ message: '', type: 'overloaded_error' }, 'API error 529: overloaded_error'],
 ])('the error %j in mid-stream fails the answer', async (error, message) => {
   await expect(read(line({ type: 'error', error }))).rejects.toThrow(message);
 });

@@ -1,8 +1,16 @@
 import type { AgentEvent, TokenUsage } from '../../../common/agent/agent-events.ts';
-import type { MakersFields, TextBlock, ToolUseBlock } from '../../../common/agent/model-messages.ts';
+import {
+  callIdAt,
+  type MakersFields,
+  type TextBlock,
+  type ThoughtBlock,
+  type ToolUseBlock,
+} from '../../../common/agent/model-messages.ts';
+import { refusalInStream } from '../../../common/agent/provider-errors.ts';
 import { failureText } from '../../../common/text/failure-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
+import { failureOf } from './stream-failures.ts';
 import { textLines } from './text-lines.ts';
 
 export interface UnreadableInput {
@@ -13,7 +21,9 @@ export interface UnreadableInput {
 
 export interface MessageStreamResult extends TokenUsage {
   /** In the order in which the blocks were finished. */
-  content: (TextBlock | ToolUseBlock)[];
+  content: (TextBlock | ToolUseBlock | ThoughtBlock)[];
+  /** Who has answered: the address and the model. */
+  from?: string;
   makersFields?: MakersFields;
   /** By the ids of their calls, whose input is empty then. */
   unreadable: ReadonlyMap<string, UnreadableInput>;
@@ -59,11 +69,12 @@ export async function readMessageStream(
   }
   answer.finishOpenBlocks();
 
-  const { content, stopReason, usage, unreadable, makersFields } = answer;
+  const { content, stopReason, usage, unreadable, from, makersFields } = answer;
   const durationMs = now() - startedAt;
   const isCounted = Object.values(usage).some((count) => count !== 0);
   onEvent(isCounted ? { type: 'usage', ...usage, durationMs } : { type: 'usage_unavailable', durationMs });
-  return { content, unreadable, stop_reason: stopReason, ...usage, durationMs, ...(makersFields && { makersFields }) };
+  const origin = { ...(from && { from }), ...(makersFields && { makersFields }) };
+  return { content, unreadable, stop_reason: stopReason, ...usage, durationMs, ...origin };
 }
 
 /** An event as providers send it. Any member may be missing or of another type. */
@@ -71,22 +82,26 @@ interface StreamEvent {
   type?: unknown;
   index?: unknown;
   message?: { usage?: unknown };
-  content_block?: { type?: string; id?: unknown; name?: unknown; input?: unknown };
+  content_block?: { type?: string; id?: unknown; name?: unknown; input?: unknown } | ThoughtBlock;
   delta?: {
     type?: string;
     text?: unknown;
     partial_json?: unknown;
+    thinking?: unknown;
+    signature?: unknown;
     stop_reason?: unknown;
     stop_details?: { explanation?: unknown } | null;
   };
   usage?: unknown;
-  error?: { message?: unknown; type?: unknown };
+  error?: unknown;
   fields?: unknown;
+  from?: unknown;
 }
 
 interface OpenBlock {
-  /** Without one it is text. */
+  /** With neither it is text. */
   call?: { id: string; name: string };
+  thought?: ThoughtBlock;
   /** Some gateways send a call's input whole, where it begins. */
   input?: unknown;
   pieces: string[];
@@ -97,6 +112,7 @@ class Answer {
   readonly content: MessageStreamResult['content'] = [];
   readonly unreadable = new Map<string, UnreadableInput>();
   makersFields: MakersFields | undefined;
+  from: string | undefined;
   readonly usage: TokenUsage = {
     inputTokens: 0,
     outputTokens: 0,
@@ -146,17 +162,27 @@ class Answer {
       case 'makers_fields':
         this.makersFields = this.#withOwnIds(event.fields as MakersFields);
         break;
+      case 'answered_by':
+        if (typeof event.from === 'string') this.from = event.from;
+        break;
       case 'error':
-        throw new Error(`API error: ${reasonOf(event.error)}`);
+        throw failureOf(refusalInStream(event.error));
     }
   }
 
   finishOpenBlocks(): void {
-    for (const index of [...this.#open.keys()].sort((one, other) => one - other)) this.#finish(index);
+    for (const index of [...this.#open.keys()].sort((one, other) => one - other)) {
+      // Half a thought has no signature yet, and its maker would refuse it.
+      if (this.#open.get(index)?.thought) this.#open.delete(index);
+      this.#finish(index);
+    }
   }
 
   #start(block: StreamEvent['content_block']): void {
     if (block?.type === 'text') this.#open.set(this.#current, { pieces: [] });
+    if (block?.type === 'thinking' || block?.type === 'redacted_thinking') {
+      this.#open.set(this.#current, { thought: { ...(block as ThoughtBlock) }, pieces: [] });
+    }
     if (block?.type !== 'tool_use') return;
     const call = { id: this.#ownId(block.id), name: takenName(block.name) };
     this.#open.set(this.#current, { call, input: block.input, pieces: [] });
@@ -166,9 +192,7 @@ class Answer {
   /** One that two calls have makes a provider refuse every later request. */
   #ownId(sent: unknown): string {
     let id = typeof sent === 'string' ? sent : '';
-    // Nine letters and digits: the strictest provider takes nothing else.
-    for (let count = this.#calls.size; !id || this.#calls.has(id); count += 1)
-      id = `call${`${count}`.padStart(5, '0')}`;
+    for (let place = this.#calls.size + 1; !id || this.#calls.has(id); place += 1) id = callIdAt(place);
     this.#calls.add(id);
     if (!this.#ids.has(sent)) this.#ids.set(sent, id);
     return id;
@@ -193,8 +217,10 @@ class Answer {
 
   #continue(block: OpenBlock | undefined, delta: StreamEvent['delta']): void {
     if (!block || !delta) return;
-    const { call, pieces } = block;
-    if (call && delta.type === 'input_json_delta' && typeof delta.partial_json === 'string') {
+    const { call, thought, pieces } = block;
+    if (thought) {
+      if (thought.type === 'thinking') continueThought(thought, delta);
+    } else if (call && delta.type === 'input_json_delta' && typeof delta.partial_json === 'string') {
       pieces.push(delta.partial_json);
       this.#emit({ type: 'tool_use_input_delta', id: call.id, delta: delta.partial_json });
     } else if (!call && delta.type === 'text_delta' && typeof delta.text === 'string') {
@@ -208,7 +234,8 @@ class Answer {
     if (!block) return;
     this.#open.delete(index);
     const text = block.pieces.join('');
-    const { call, input } = block;
+    const { call, thought, input } = block;
+    if (thought) this.content.push(thought);
     const whole = !text && isRecord(input) ? input : null;
     if (call) this.content.push({ type: 'tool_use', ...call, input: whole ?? this.#readInput(call.id, text) });
     else if (block.pieces.length > 0) this.content.push({ type: 'text', text });
@@ -243,7 +270,10 @@ function takenName(sent: unknown): string {
   return (typeof sent === 'string' ? sent : '').replace(/[^\w-]/g, '-').slice(0, 64) || 'nameless';
 }
 
-function reasonOf(error: StreamEvent['error']): string {
-  const said = [error?.message, error?.type].find((text) => typeof text === 'string' && text !== '');
-  return typeof said === 'string' ? said : 'The provider reported a mid-stream error.';
+function continueThought(
+  thought: ThoughtBlock & { type: 'thinking' },
+  { thinking, signature }: object & StreamEvent['delta'],
+) {
+  if (typeof thinking === 'string') thought.thinking = (thought.thinking ?? '') + thinking;
+  if (typeof signature === 'string') thought.signature = (thought.signature ?? '') + signature;
 }

@@ -1,3 +1,5 @@
+import type { AgentStreamFrame } from '../../../common/agent/agent-stream.ts';
+
 /** The provider asks for patience. Worth any number of tries. */
 export class RateLimitError extends Error {
   override readonly name = 'RateLimitError';
@@ -18,4 +20,10 @@ export class TransientNetworkError extends Error {
 /** By its name callers tell a cancelled run from a failed one. */
 export function abortFailure(): DOMException {
   return new DOMException('Aborted', 'AbortError');
+}
+
+export function failureOf(frame: AgentStreamFrame & { type: 'error' }): Error {
+  if (frame.rateLimited) return new RateLimitError(frame.error || 'Rate limit reached.', frame.retryAfterSeconds);
+  if (frame.transient) return new TransientNetworkError(frame.error || 'Connection to the provider failed.');
+  return new Error(frame.error || 'Stream error');
 }

@@ -2,7 +2,8 @@
  * The input of a tool, written once: the schema that the model gets, the type that the tool's code sees, and what is
  * answered to a call without something that the tool needs.
  */
-import { isRecord } from '../../../common/values/records.ts';
+import { parsedJson } from '../../../common/text/json-text.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 
 export interface Property<Value> {
   /** Models of every provider take this little of JSON Schema: type, description, enum, items, properties, required. */
@@ -58,6 +59,23 @@ export const oneOf = <const Choice extends string>(
   choices: readonly Choice[],
   description?: string,
 ): Property<Choice> => property('string', description, (value) => isText(value) && !!value, { enum: choices });
+
+/** The value as its schema has it, at any depth: some models send a list as its JSON text. */
+function readLists({ type, items, properties }: Readonly<Record<string, unknown>>, value: unknown): unknown {
+  const parsed = type === 'array' && isText(value) ? parsedJson(value) : value;
+  if (type === 'array' && Array.isArray(parsed)) return parsed.map((entry) => readLists(fieldsOf(items), entry));
+  if (!isRecord(value) || !isRecord(properties)) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([name, entry]) => [name, readLists(fieldsOf(properties[name]), entry)]),
+  );
+}
+
+/** The input as the tool reads it. */
+export function readInput(members: Properties, sent: Readonly<Record<string, unknown>>): Record<string, unknown> {
+  // Some providers have a model fill in every property, with null for those it has no use for.
+  const filled = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null));
+  return readLists(objectSchema(members), filled) as Record<string, unknown>;
+}
 
 export const listOf = <Value>(entry: Property<Value>, description?: string) =>
   property<Value[]>('array', description, Array.isArray, { items: entry.schema });

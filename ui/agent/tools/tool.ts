@@ -2,7 +2,7 @@ import type { ImageBlock, TextBlock, ToolDefinition, ToolResultBlock } from '../
 import { failureText } from '../../../common/text/failure-text.ts';
 import type { ToolServices } from './services.ts';
 import type { ToolCallbacks } from './tool-callbacks.ts';
-import { type InputOf, objectSchema, type Properties, refuseInput } from './tool-input.ts';
+import { type InputOf, objectSchema, type Properties, readInput, refuseInput } from './tool-input.ts';
 
 export type ToolContent = ToolResultBlock['content'];
 
@@ -68,8 +68,7 @@ export function tool<Input extends Properties>(source: ToolSource<Input>): Tool 
     ...traits,
     definition: { name, description, input_schema: objectSchema(members) },
     async call(sent, context) {
-      // Some providers have a model fill in every property, with null for those it has no use for.
-      const input = Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null));
+      const input = readInput(members, sent);
       const refusal = refuseInput(members, input);
       if (refusal) return refused(`Error: ${refusal}`);
       try {

@@ -57,5 +57,5 @@ async function captureCanvasRect(frame: HTMLElement | null): Promise<AttachedIma
   const area = frame && seenArea(frame);
   if (!area || area.width < 1 || area.height < 1) return null;
   const dataUrl = await captureCanvas(area).catch(() => null);
-  return dataUrl ? { dataUrl, name: 'canvas.png' } : null;
+  return dataUrl ? { dataUrl, name: 'canvas.png', isCanvas: true } : null;
 }

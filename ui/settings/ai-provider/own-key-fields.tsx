@@ -27,6 +27,7 @@ export function BaseUrlField({ form: { choice, needsOtherKey, change } }: { form
 const REFUSED = { variant: 'error', text: 'Refused' } as const;
 const CONFIGURED = { variant: 'success', text: 'Configured' } as const;
 const NOT_SET = { variant: 'warning', text: 'Not set' } as const;
+const NOT_NEEDED = { variant: 'neutral', text: 'Not needed' } as const;
 
 export interface ApiKeyFieldProps {
   form: AiProviderForm;
@@ -36,13 +37,13 @@ export interface ApiKeyFieldProps {
 }
 
 export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
-  const { choice, isReady, isKeyRefused, change } = form;
+  const { choice, isReady, isKeyRefused, needsKey, hasKey, change } = form;
   const { keyLabel = 'API Key', keyExample } = ownKeyOf(choice.provider) ?? {};
   return (
     <Field
       label={keyLabel}
       controlId="settings-api-key"
-      state={isKeyRefused ? REFUSED : isReady ? CONFIGURED : NOT_SET}
+      state={isKeyRefused ? REFUSED : !needsKey && !hasKey ? NOT_NEEDED : isReady ? CONFIGURED : NOT_SET}
     >
       <div className="settings-page__row">
         <TextInput
@@ -53,7 +54,13 @@ export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
           invalid={isKeyRefused}
           aria-describedby={isKeyRefused ? 'settings-api-key-refused' : undefined}
           value={choice.apiKey}
-          placeholder={isReady ? 'Enter new key to replace existing' : keyExample}
+          placeholder={
+            !needsKey && !hasKey
+              ? 'Only if your server asks for one'
+              : isReady
+                ? 'Enter new key to replace existing'
+                : keyExample
+          }
           onChange={(event) => change({ apiKey: event.currentTarget.value })}
           onKeyDown={(event) => {
             if (event.key === 'Enter') onEnter();
@@ -63,7 +70,9 @@ export function ApiKeyField({ form, onEnter, children }: ApiKeyFieldProps) {
       </div>
       {isKeyRefused && (
         <p id="settings-api-key-refused" className="settings-page__hint settings-page__hint--error" role="alert">
-          The provider refused this key. Check that it is complete and still valid, or paste another one.
+          {hasKey
+            ? 'The provider refused this key. Check that it is complete and still valid, or paste another one.'
+            : 'This server asks for a key. Enter the one that was set there.'}
         </p>
       )}
     </Field>

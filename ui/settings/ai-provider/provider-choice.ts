@@ -4,6 +4,7 @@ import {
   DEFAULT_OPENAI_BASE_URL,
   isHostedProvider,
   isPluginProvider,
+  needsKey,
   type Settings,
   type SettingsView,
 } from '../../../common/account/settings.ts';
@@ -15,6 +16,7 @@ export type AiSettings = Pick<
   SettingsView,
   | 'provider'
   | 'model'
+  | 'hasChosenModel'
   | 'baseUrl'
   | 'hasApiKey'
   | 'aiProviders'
@@ -27,6 +29,8 @@ export type AiSettings = Pick<
 export interface ProviderChoice {
   provider: string;
   model: string;
+  /** Otherwise it is the provider's default, and stays so when that changes. */
+  hasChosenModel: boolean;
   baseUrl: string;
   /** As typed. The stored key never comes to the screen. */
   apiKey: string;
@@ -42,6 +46,7 @@ export function choiceOf(provider: string, saved: AiSettings): ProviderChoice {
   return {
     provider,
     model: isHosted(provider) ? normalizeHostedTier(model) : model,
+    hasChosenModel: isSaved && saved.hasChosenModel,
     baseUrl: (isSaved && saved.baseUrl) || DEFAULT_OPENAI_BASE_URL,
     apiKey: '',
   };
@@ -63,7 +68,7 @@ export function isKeyForAnother(choice: ProviderChoice, stored: AiSettings): boo
 
 /** What to save for a choice. A key that was given for another provider, or another address, never stays behind for it. */
 export function settingsFor(choice: ProviderChoice, stored: AiSettings): Partial<Settings> {
-  const { provider, model, apiKey } = choice;
+  const { provider, model, hasChosenModel, apiKey } = choice;
   const newKey = apiKey.trim();
   const dropsKey = isKeyForAnother(choice, stored) && { apiKey: '' };
   if (isPluginProvider(provider)) return { provider, model, baseUrl: '' };
@@ -72,7 +77,7 @@ export function settingsFor(choice: ProviderChoice, stored: AiSettings): Partial
   }
   return {
     provider,
-    model,
+    model: hasChosenModel ? model : '',
     baseUrl: addressOf(choice),
     ...(newKey ? { apiKey: newKey } : dropsKey),
   };
@@ -85,7 +90,7 @@ export const hasSession = (saved: Pick<AiSettings, 'corvalenSignedIn' | 'corvale
 /** Whether the provider could answer right now, as it is saved. */
 export function isReady(provider: string, saved: AiSettings): boolean {
   if (isHosted(provider)) return hasSession(saved);
-  if (usesOwnKey(provider)) return provider === saved.provider && saved.hasApiKey;
+  if (usesOwnKey(provider)) return provider === saved.provider && (saved.hasApiKey || !needsKey(saved));
   const { enabled, connected } = providerEntry(provider, saved);
   return enabled && connected;
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { SettingsView } from '../../../common/account/settings.ts';
+import { needsKey, type SettingsView } from '../../../common/account/settings.ts';
 import { isKeyRefused } from '../../../common/agent/error-status.ts';
 import { signInToCorvalen } from '../../account/sign-in.ts';
 import { signOutOfCorvalen } from '../../bridge/account.ts';
@@ -63,15 +63,25 @@ export function useAiProvider(
     /** The provider has refused the key that is saved. One that can't be reached, or has no list, says nothing about it. */
     isKeyRefused: usesOwnKey(provider) && models.error !== null && isKeyRefused(models.error),
     canListModels,
+    /** The chosen provider doesn't answer without one. */
+    needsKey: needsKey(choice),
+    /** One is saved, for the provider and the address that are chosen. */
+    hasKey: settings.hasApiKey && !isKeyForAnother(choice, settings),
     /** The saved key was given for the address before, and doesn't go along to this one. */
-    needsOtherKey: canListModels && usesOwnKey(provider) && !choice.apiKey.trim() && isKeyForAnother(choice, settings),
+    needsOtherKey:
+      canListModels &&
+      settings.hasApiKey &&
+      needsKey(choice) &&
+      !choice.apiKey.trim() &&
+      isKeyForAnother(choice, settings),
     /** There is something to save. */
     isChanged: edited !== null && !isSameChoice(edited, choiceOf(settings.provider, settings)),
     isSaving: saving.isBusy,
     isSigningIn: signingIn.isBusy,
     error: saving.error ?? signingIn.error,
     isSaved,
-    change: (part: Partial<ProviderChoice>) => setEdited({ ...choice, ...part }),
+    change: (part: Partial<ProviderChoice>) =>
+      setEdited({ ...choice, ...part, ...(part.model !== undefined && { hasChosenModel: true }) }),
     choose: (next: string) => {
       if (next === provider) return;
       setEdited(choiceOf(next, settings));

@@ -18,7 +18,7 @@ interface OwnKeyOptionProps {
 }
 
 export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
-  const { choice, isReady, isKeyRefused, isSaving, models } = form;
+  const { choice, isReady, isKeyRefused, isSaving, models, needsKey } = form;
   const answer = useRef<HTMLDivElement>(null);
   const hasAnswer = form.isSaved && !models.isLoading && !isKeyRefused;
   // A key is only as good as the provider's answer to it, which may lie below the window's edge.
@@ -26,8 +26,9 @@ export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
     if (hasAnswer) answer.current?.scrollIntoView({ block: 'nearest' });
   }, [hasAnswer]);
   const hasTyped = choice.apiKey.trim() !== '';
+  const hasAddress = !needsKey && !hasTyped && (!isReady || form.isChanged);
   const save = () => {
-    if (hasTyped && !isSaving) void form.save();
+    if ((hasTyped || hasAddress) && !isSaving) void form.save();
   };
   return (
     <div className="onboarding__own-key">
@@ -49,16 +50,26 @@ export function OwnKeyOption({ settings, form }: OwnKeyOptionProps) {
       <ApiKeyField form={form} onEnter={save}>
         <Button
           variant="secondary"
-          disabled={isSaving || !(hasTyped || (isReady && !isKeyRefused))}
+          disabled={isSaving || !(hasTyped || hasAddress || (isReady && !isKeyRefused))}
           onClick={() => form.save()}
         >
-          {isSaving ? 'Saving…' : isReady && !hasTyped && !isKeyRefused ? 'Saved' : 'Save key'}
+          {isSaving
+            ? 'Saving…'
+            : hasAddress
+              ? 'Save address'
+              : isReady && !hasTyped && !isKeyRefused
+                ? 'Saved'
+                : 'Save key'}
         </Button>
       </ApiKeyField>
       <FailureLine>{form.error}</FailureLine>
       {form.isSaved && models.isLoading && <SuccessLine>Saved. Loading available models…</SuccessLine>}
       <div ref={answer}>
-        <ModelField form={form} unchosen="Select a model…" unready="Save your API key to load available models" />
+        <ModelField
+          form={form}
+          unchosen="Select a model…"
+          unready={`Save your ${needsKey ? 'API key' : 'address'} to load available models`}
+        />
       </div>
       <AccountField settings={settings} form={form} />
     </div>

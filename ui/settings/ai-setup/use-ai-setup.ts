@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { DEFAULT_AI_PROVIDER } from '../../../common/account/settings.ts';
+import { DEFAULT_AI_PROVIDER, isAiSetUp } from '../../../common/account/settings.ts';
 import { HOSTED_DEFAULT_TIER } from '../../account/hosted-account.ts';
 import { getSettings, saveSettings } from '../../bridge/settings.ts';
 import { useAttempt } from '../../store/attempt.ts';
@@ -10,6 +10,7 @@ import { useAiProvider } from '../ai-provider/use-ai-provider.ts';
 const NEW_INSTALLATION: AiSettings = {
   provider: 'corvalen',
   model: HOSTED_DEFAULT_TIER,
+  hasChosenModel: false,
   baseUrl: '',
   hasApiKey: false,
   aiProviders: [],
@@ -38,7 +39,7 @@ export function useAiSetup(onDone: () => unknown) {
   }, []);
 
   const hasOwnProvider = usesOwnKey(settings.provider);
-  const initialProvider = hasOwnProvider && settings.hasApiKey ? settings.provider : 'corvalen';
+  const initialProvider = hasOwnProvider && isAiSetUp(settings) ? settings.provider : 'corvalen';
   const form = useAiProvider(settings, readSettings, initialProvider);
 
   const finish = () =>

@@ -39,7 +39,7 @@ function ProviderSection({ ai }: SectionProps) {
           unready={
             isPluginProvider(provider)
               ? 'Enable and configure this plugin to load models'
-              : 'Save an API key to load available models'
+              : `Save ${ai.needsKey ? 'an API key' : 'the address'} to load available models`
           }
         />
       )}

@@ -51,7 +51,7 @@ export function recorderFor(order: OrderOfRun): AgentRunRecorder {
       if (event.type === 'tool_use_start' && step) begun.push(step);
       if (!ENDS_OF_ANSWERS.has(event.type)) return;
       // An answer that is asked for again brings its calls once more.
-      const isAskedAgain = event.type === 'retry' || event.type === 'rate_limit';
+      const isAskedAgain = ['retry', 'rate_limit', 'asked_again'].includes(event.type);
       for (const one of isAskedAgain ? [] : begun) record(one);
       begun = [];
       if (step) record(step);
@@ -68,6 +68,7 @@ const ENDS_OF_ANSWERS: ReadonlySet<AgentEvent['type']> = new Set([
   'error',
   'retry',
   'rate_limit',
+  'asked_again',
 ]);
 
 function stepOf(event: AgentEvent): WorkOrderStep | null {
@@ -95,6 +96,11 @@ function stepOf(event: AgentEvent): WorkOrderStep | null {
       return note('Rate limited', event);
     case 'retry':
       return note(`Connection problem (${event.message})`, event);
+    case 'asked_again':
+      return {
+        kind: 'note',
+        text: `The model refused the request (${event.message}); asked again without ${event.without}.`,
+      };
     default:
       return null;
   }

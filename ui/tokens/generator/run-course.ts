@@ -1,5 +1,5 @@
 import type { AgentEvent, ToolResultEvent } from '../../../common/agent/agent-events.ts';
-import { type ChatMessage, linesWhenCutOff } from '../../agent/token-run.ts';
+import { type ChatMessage, lineOfUnseenPictures, linesWhenCutOff } from '../../agent/token-run.ts';
 import type { TokenAgentState } from './agent-state.ts';
 
 const REPAIR_TO_COME = { isRunning: true, activityLabel: 'Repairing the tokens…' };
@@ -82,9 +82,12 @@ export function createCourse(isRepaired: boolean) {
           return {};
         case 'retry':
         case 'rate_limit':
+        case 'asked_again':
           // The answer comes once more, from its beginning.
           answer = '';
           return { error: null, isRunning: true };
+        case 'pictures_left_out':
+          return { said: [lineOfUnseenPictures(event)] };
         case 'turn_complete':
           return atTheEnd(event.stop_reason);
         case 'error':

@@ -85,6 +85,10 @@ export function createTokenAgent({
         images: turn.images,
         signal,
         existingMessages: history,
+        async withoutHistory(refusal) {
+          const { missed, onTaken } = turn.startOver(refusal);
+          return { userMessage: withMissed(request, missed), onTaken };
+        },
         toolCallbacks: {
           tokenMode: mode,
           known: turn.known,

@@ -1,8 +1,10 @@
-import { NO_CREDIT } from '../../common/agent/account-credit.ts';
-import { statedWait } from '../../common/agent/stated-wait.ts';
-import { counted } from '../../common/text/counted.ts';
-import { parsedJson } from '../../common/text/json-text.ts';
-import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { counted } from '../text/counted.ts';
+import { parsedJson } from '../text/json-text.ts';
+import { fieldsOf, isRecord } from '../values/records.ts';
+import { NO_CREDIT } from './account-credit.ts';
+import type { AgentStreamFrame } from './agent-stream.ts';
+import { fixedLimit } from './fixed-limit.ts';
+import { statedWait } from './stated-wait.ts';
 
 /** A provider's failed HTTP answer. */
 export interface ProviderError {
@@ -24,7 +26,8 @@ export function formatProviderError(
   if (lacksCredit(statusCode, body)) {
     return { statusCode, isRateLimited: false, message: `${NO_CREDIT}${text && ` ${text}`}` };
   }
-  const isRateLimited = statusCode === 429 || /rate[ -]limit|quota|capacity/i.test(text);
+  const isLimit = statusCode === 429 || /rate[ -]limit|quota|capacity/i.test(text);
+  const isRateLimited = isLimit && fixedLimit(text) === null;
   const wait = waitFromHeader(headers) ?? statedWait(text, 'retry after');
   const status = statusCode ? ` ${statusCode}` : '';
   const when = wait === undefined ? 'in a little while' : `in about ${duration(wait)}`;
@@ -36,6 +39,50 @@ export function formatProviderError(
       ? `Rate limit reached for this model/deployment. Try again ${when}.${text && ` ${text}`}`
       : `API error${status}${text && `: ${text}`}`,
   };
+}
+
+export type Refusal = AgentStreamFrame & { type: 'error' };
+
+/** As the interface hears of it. */
+export function refusalOf(
+  body: string,
+  headers?: Record<string, string | string[] | undefined>,
+  statusCode?: number,
+): Refusal {
+  const { message, isRateLimited, retryAfterSeconds } = formatProviderError(statusCode, body, headers);
+  return {
+    type: 'error',
+    error: message,
+    rateLimited: isRateLimited,
+    ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
+    transient: statusCode !== undefined && statusCode >= 500,
+  };
+}
+
+/** What providers call their errors in the middle of a stream, where there is no status. */
+const STATUS_BY_NAME: Readonly<Record<string, number>> = {
+  invalid_request_error: 400,
+  authentication_error: 401,
+  billing_error: 402,
+  permission_error: 403,
+  not_found_error: 404,
+  request_too_large: 413,
+  rate_limit_error: 429,
+  rate_limit_exceeded: 429,
+  api_error: 500,
+  server_error: 500,
+  internal_server_error: 500,
+  timeout_error: 504,
+  overloaded_error: 529,
+};
+
+/** The refusal that an error in mid-stream would have been at its beginning. */
+export function refusalInStream(error: unknown): Refusal {
+  const { code, type, message } = fieldsOf(error);
+  const names = [code, type].map((name) => STATUS_BY_NAME[String(name)] ?? Number(name));
+  const status = names.find((status) => status >= 400 && status < 600);
+  const said = typeof error === 'string' ? error : message || type || 'The provider reported a mid-stream error.';
+  return refusalOf(JSON.stringify({ error: { ...fieldsOf(error), message: said } }), undefined, status);
 }
 
 /** The codes and sentences of the providers. "Quota" alone may also mean a limit by the minute. */
