@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { type OfferedComponent, packageExample } from './package-example.ts';
+import { getPlatformContext } from '../layout/platform-context.ts';
+import { type OfferedComponent, packageExample, withSpecs } from './package-example.ts';
+import { recordComponentConformanceForPlatform } from './platform-renderings.ts';
 
 const prop = (name: string, type: string, more = {}) => ({ name, type, required: true, ...more });
 const component = (name: string, props: object[], more = {}): OfferedComponent => {
@@ -86,4 +88,20 @@ test.each([
   const library = { conventions: { output: { templatePattern: '{ComponentName}.html' } }, componentsDir: project.root };
   const example = await packageExample({ name: 'kit', framework: 'vanilla', library, components: [CHIP] });
   expect(example?.text).toBe(`\`\`\`html\n${markup}\n\`\`\``);
+});
+
+test('a spec says nothing of a component that was made before it changed', async () => {
+  const spec = (prop: string) => `name: Chip\napi: { props: [{ name: ${prop}, type: string }] }\n`;
+  const project = await freshProject({
+    'platforms/platforms.json': { platforms: ['react'] },
+    'platforms/react/platform.yml': '',
+    'platforms/react/ds-lib/src/components/Chip/Chip.tsx': '',
+    'specs/chip.spec.yaml': spec('size'),
+  });
+  await recordComponentConformanceForPlatform(project.root, 'react', 'Chip');
+  const platform = await getPlatformContext(project.root, 'react');
+  const offered = () => withSpecs(platform, project.at('specs'), [{ name: 'Chip', exports: ['Chip'] }]);
+  expect(await offered()).toMatchObject([{ spec: { name: 'Chip' } }]);
+  await project.lay({ 'specs/chip.spec.yaml': spec('tone') });
+  expect(await offered()).toMatchObject([{ spec: null }]);
 });

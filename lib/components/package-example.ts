@@ -5,6 +5,7 @@ import { reactPage, shortestExample } from './examples/react-example.ts';
 import { type OfferedComponent, type SimpleElement, simpleElement, WELL_KNOWN } from './examples/simple-element.ts';
 import { readText, renderingFiles } from './rendering-files.ts';
 
+export { withSpecs } from './examples/offered-components.ts';
 export type { OfferedComponent } from './examples/simple-element.ts';
 
 export interface PackageExample {

@@ -5,9 +5,8 @@ import { COMPONENT_SPEC_ENDING } from '../../common/components/component-spec.ts
 import type { ConsumerGuidanceResult } from '../../common/project/consumer-guidance.ts';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { asciiSlug } from '../../common/text/ascii-slug.ts';
-import { readYamlRecord } from '../../common/text/yaml-record.ts';
 import { isSameValue, ownMember } from '../../common/values/records.ts';
-import type { OfferedComponent } from '../components/package-example.ts';
+import { type OfferedComponent, withSpecs } from '../components/package-example.ts';
 import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
@@ -137,13 +136,12 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
 }
 
 /** What its package exports, with what the specs say of it. */
-function offeredBy({ components }: IndexedPlatform, specsDir: string): Promise<OfferedComponent[]> {
-  const offered = components.filter(({ publicNames }) => publicNames.length > 0);
-  return Promise.all(
-    offered.map(async ({ name, publicNames, spec }) => {
-      const text = spec && (await readTextFile(join(specsDir, spec)));
-      return { name, exports: publicNames, spec: text ? readYamlRecord(text) : null };
-    }),
+function offeredBy(platform: IndexedPlatform, specsDir: string): Promise<OfferedComponent[]> {
+  const offered = platform.components.filter(({ publicNames }) => publicNames.length > 0);
+  return withSpecs(
+    platform,
+    specsDir,
+    offered.map(({ name, publicNames }) => ({ name, exports: publicNames })),
   );
 }
 

@@ -2,14 +2,9 @@
 import { join } from 'node:path';
 import { installCommand, installNote, registrySetting } from '../../../common/releases/package-installing.ts';
 import type { DistributionTarget } from '../../../common/releases/releases.ts';
-import { filledText } from '../../../common/text/filled-text.ts';
 import { withLineFeeds } from '../../../common/text/line-ends.ts';
-import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
-import { readImplementationMetadata } from '../../components/component-metadata.ts';
-import { block, type OfferedComponent, packageExample } from '../../components/package-example.ts';
-import { renderingFiles } from '../../components/rendering-files.ts';
-import { readSpecForComponent } from '../../components/spec-files.ts';
+import { block, packageExample, withSpecs } from '../../components/package-example.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { type PlatformContext, projectOf } from '../../layout/platform-context.ts';
 import { resolveProjectPaths } from '../../layout/project-paths.ts';
@@ -51,7 +46,7 @@ async function isGenerated(text: string): Promise<boolean> {
 
 async function packageReadme(about: Package): Promise<string> {
   const { name, framework, platform, components, layout, brand } = about;
-  const offered = await Promise.all(components.map((one) => withSpec(platform, one)));
+  const offered = await withSpecs(platform, resolveProjectPaths(projectOf(platform)).specsDir, components);
   const example = await packageExample({ name, framework, library: platform, components: offered });
   const paragraphs = [
     `# ${name}`,
@@ -68,14 +63,6 @@ async function packageReadme(about: Package): Promise<string> {
     ...darkMode(layout),
   ];
   return `${paragraphs.join('\n\n')}\n`;
-}
-
-async function withSpec(platform: PlatformContext, component: ReleasedComponent): Promise<OfferedComponent> {
-  const { record } = renderingFiles(platform.conventions, platform.componentsDir, component.name);
-  const { specsDir } = resolveProjectPaths(projectOf(platform));
-  const componentId = filledText((await readImplementationMetadata(record))?.componentId);
-  const text = await readSpecForComponent(specsDir, component.name, componentId);
-  return { ...component, spec: text ? readYamlRecord(text) : null };
 }
 
 /** A browser by itself imports no stylesheets. */
