@@ -1,12 +1,13 @@
 import http from 'node:http';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Settings } from '../../common/account/settings.ts';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { CLAUDE_MODEL, type Settings } from '../../common/account/settings.ts';
 import type { AgentStreamFrame, AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { saved, startPlugins } from '../../e2e/harness/plugins.ts';
 import { answerEvents } from '../../stand-ins/model-answers.ts';
 import { ModelProvider, type ScriptedAnswer, type Turn } from '../../stand-ins/model-provider.ts';
 import { readMessageStream } from '../../ui/agent/stream/read-message-stream.ts';
+import { followClaudeList } from '../settings/default-claude.ts';
 import { writeSettings } from '../settings/settings-store.ts';
 import { settingsView } from '../settings/settings-view.ts';
 import { relayAnswer } from './answer-relay.ts';
@@ -363,4 +364,28 @@ test.each<[string, AgentStreamFrame[]]>([
   const isAnswer = said.every(({ type }) => type === 'chunk');
   const who = { type: 'chunk', data: expect.stringContaining(`"from":"plugin:lab:${program} m"`) };
   expect(frames).toEqual([...said, ...(isAnswer ? [who] : []), { type: 'done' }]);
+});
+
+test('a default Claude that is given up makes room for the newest Sonnet, and one that the user has chosen stays', async () => {
+  onTestFinished(() => followClaudeList([{ id: CLAUDE_MODEL }]));
+  const listed = (id: string, created_at: string, more = {}) => ({ id, created_at, lifecycle: 'active', ...more });
+  const data = [
+    listed('claude-opus-9', '2029-03-01T00:00:00Z', { line: 'opus' }),
+    listed('claude-sonnet-8', '2028-01-01T00:00:00Z', { line: 'sonnet' }),
+    listed('claude-sonnet-9', '2029-01-01T00:00:00Z', { line: 'sonnet' }),
+    listed(CLAUDE_MODEL, '2026-12-21T00:00:00Z', { line: 'sonnet', lifecycle: 'deprecated' }),
+  ];
+  provider.on('GET', /models$/, () => ({ body: { data } }));
+  const gone: Turn = { status: 404, body: { error: { type: 'not_found_error', message: 'model: gone' } } };
+  const asked = () => provider.questions.map(({ body }) => body.model);
+  const settings: Settings = { provider: 'anthropic', apiKey: 'k', baseUrl: `${provider.address}/v1` };
+
+  await writeSettings({ ...settings, model: 'claude-sonnet-4' });
+  provider.script.push(gone);
+  await expect(ask().started).rejects.toThrow('API error 404: model: gone');
+  await writeSettings({ ...settings, model: '' });
+  provider.script.push(gone, { text: 'Hi' });
+  await ask().ended();
+  await ask().ended();
+  expect(asked()).toEqual(['claude-sonnet-4', CLAUDE_MODEL, 'claude-sonnet-9', 'claude-sonnet-9']);
 });

@@ -244,6 +244,13 @@ test('a model that has taken pictures is shown the next ones, also after one tha
   expect((await talk('Once more', broken.messages, { images: [picture] })).leftOut).toEqual([]);
 });
 
+test('a local server that calls its blindness a fault of its own is asked at once without pictures', async () => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  const message = 'image input is not supported - hint: if this is unexpected, you may need to provide the mmproj';
+  provider.script.push({ status: 500, body: { error: { code: 500, message, type: 'server_error' } } });
+  expect(await talk('Look', [], { images: [picture] })).toMatchObject({ failure: undefined, leftOut: ['pictures'] });
+});
+
 test('thoughts go back between the calls of a run, and nowhere else', async () => {
   await writeSettings(FORMS.messages as Settings);
   const think = { thought: 'Which?', text: 'I look.', calls: [LIST] };

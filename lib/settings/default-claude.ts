@@ -15,16 +15,18 @@ export const defaultClaude = (): string => current;
 interface ListedModel {
   id: string;
   line?: string | null;
+  /** Whoever comes anew gets no answer from one that is "deprecated", though it is still listed. */
   lifecycle?: string;
   /** ISO 8601. */
   created_at?: string;
 }
 
-/** Once the maker's own list lacks the default, its newest active Sonnet takes the place. */
+/** Once the maker's own list lacks the default among the active models, its newest active Sonnet takes the place. */
 export function followClaudeList(models: readonly ListedModel[]): void {
-  if (models.some(({ id }) => id === current || id.startsWith(`${current}-20`))) return;
-  const [newest] = models
-    .filter(({ id, line, lifecycle = 'active' }) => (line ?? id).includes('sonnet') && lifecycle === 'active')
+  const active = models.filter(({ lifecycle = 'active' }) => lifecycle === 'active');
+  if (active.some(({ id }) => id === current || id.startsWith(`${current}-20`))) return;
+  const [newest] = active
+    .filter(({ id, line }) => (line ?? id).includes('sonnet'))
     .sort((one, other) => (other.created_at ?? '').localeCompare(one.created_at ?? ''));
   if (newest) current = newest.id;
 }
