@@ -41,8 +41,9 @@ test.each([
   ['needs a list', GRID],
   ['needs a date', DATE],
   ['has no spec', { ...CHIP, spec: null }],
+  ['has only parts', { name: 'List', exports: ['ListRoot', 'ListItem'], spec: {} }],
 ])('a component that %s is only imported', async (_, one) => {
-  const text = `\`\`\`ts\nimport { ${one.name} } from 'kit';\n\`\`\``;
+  const text = `\`\`\`ts\nimport { ${one.exports[0]} } from 'kit';\n\`\`\``;
   expect(await exampleOf('vue', [one])).toEqual({ isWhole: false, text });
 });
 

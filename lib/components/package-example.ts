@@ -22,9 +22,7 @@ interface Package {
   components: readonly OfferedComponent[];
 }
 
-/**
- * Null for a package that has nothing to import. `stylesheets` is what a page imports that stands by itself.
- */
+/** Null for a package that has nothing to import. `stylesheets` is what a page imports that stands by itself. */
 export async function packageExample(
   { name, framework, library, components }: Package,
   stylesheets: readonly string[] = [],
@@ -40,14 +38,14 @@ export async function packageExample(
   if (framework === 'vanilla') {
     const markups = await Promise.all(files.map(async ({ template }) => firstMarkup(await readText(template))));
     const markup = markups.find(Boolean);
-    return markup ? whole(markupPage(markup, styles)) : null;
+    if (markup) return whole(markupPage(markup, styles));
   }
   const sources = await Promise.all(files.map(({ source }) => readText(source)));
   const elements = ranked.flatMap((one, index) => simpleElement(framework, one, sources[index] ?? '') ?? []);
   const shown = elements.find(({ isFilled }) => isFilled) ?? elements[0];
   const page = shown && PAGES[framework];
-  const first = ranked.flatMap(({ name, exports }) => exports.find((one) => namesMatch(one, name)) ?? [])[0];
-  const imported = shown ? shown.name : first;
+  const first = ranked.flatMap(({ name, exports }) => exports.find((one) => namesMatch(one, name)) ?? exports)[0];
+  const imported = shown ? shown.name : first?.split('.')[0];
   if (!imported && framework !== 'lit') return null;
   const from = framework === 'lit' ? `import '${name}';` : `import { ${imported} } from '${name}';`;
   const imports = [from, ...styles];
