@@ -4,18 +4,17 @@ import { componentCodeName, isFlatComponentLayout } from '../../common/component
 import { isSafeComponentName, namesMatch, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { rm } from '../files/held-files.ts';
-import { portableRelative } from '../files/portable-path.ts';
+import { isBelow, isWithin } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { flatComponentFiles, listEachComponent, readComponentEntries } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
-import { canonicalComponentName, componentDirFor, componentMetadataPath, sharesFolder } from './component-paths.ts';
+import { canonicalComponentName, recordIn, sharesFolder } from './component-paths.ts';
 import { formerPlacesOf } from './former-places.ts';
-import { componentHome } from './grouped-components.ts';
 import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
+import { componentsIn, flatComponentFiles } from './library-components.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
 import { specPathForWriting } from './spec-files.ts';
 import { isSpecInUse } from './spec-renderings.ts';
@@ -35,23 +34,30 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
     throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
   }
   const { specsDir } = resolveProjectPaths(projectRoot);
-  const home = componentHome(conventions, componentsDir, name);
-  const barrels = [...new Set([home, componentsDir])].map(indexFileIn).concat(publicBarrelPath(dsLibDir));
+  const components = componentsIn(conventions, componentsDir);
+  const { directory } = renderingFiles(conventions, componentsDir, name, components);
+  const isShared = sharesFolder(conventions);
+  const homes = [componentsDir];
+  for (let home = dirname(directory); isBelow(componentsDir, home); home = dirname(home)) homes.push(home);
+  const barrels = homes.map(indexFileIn).concat(publicBarrelPath(dsLibDir));
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
-  const { directory } = renderingFiles(conventions, componentsDir, name);
-  const folder = portableRelative(home, directory);
-  const companions = sharesFolder(conventions) ? [] : await companionsIn(conventions, directory, name);
-  const specs = [name, ...companions].map(async (one) => {
-    const record = await readImplementationMetadata(renderingFiles(conventions, componentsDir, one).record);
-    return specPathForWriting(specsDir, one, componentIdOf(record, one));
+  // Those that lie in the same folder go with it.
+  const within = components.filter(
+    (one) => !isShared && !one.isPart && isWithin(directory, join(componentsDir, one.folder)),
+  );
+  const names = [name, ...within.map((one) => one.name).filter((other) => !namesMatch(other, name))];
+  const specs = names.map(async (one) => {
+    const { record } = renderingFiles(conventions, componentsDir, one, one === name ? components : within);
+    return specPathForWriting(specsDir, one, componentIdOf(await readImplementationMetadata(record), one));
   });
   const specPaths = new Set(await Promise.all(specs));
-  const isGrouped = directory !== componentDirFor(conventions, home, name);
-  const former = sharesFolder(conventions) ? [] : formerPlacesOf(componentsDir, directory);
-  const removed = await deleteComponentFiles(conventions, home, isGrouped ? folder : name);
+  const former = isShared ? [] : formerPlacesOf(componentsDir, directory);
+  const removed = isShared
+    ? await deleteFlatFiles(conventions, componentsDir, name)
+    : await deleteFolder(componentsDir, directory);
   for (const place of former) await rm(place, { recursive: true, force: true });
-  const spellings = [name, ...companions, ...(isGrouped ? [folder] : [])].flatMap((one) => {
+  const spellings = [...names, ...(isShared ? [] : [basename(directory)])].flatMap((one) => {
     const listedName = canonicalComponentName(conventions, one);
     return [one, listedName, pascalComponentName(componentCodeName(conventions, listedName))];
   });
@@ -66,25 +72,7 @@ async function deleteWhole(projectRoot: string, name: string, platform: string |
   return removed;
 }
 
-/** The other components that lie in the same folder, and go with it. */
-async function companionsIn(conventions: PlatformConventions, directory: string, name: string): Promise<string[]> {
-  const beside = await readComponentEntries(conventions, dirname(directory)).catch(() => []);
-  const own = beside.filter((entry) => entry.name === basename(directory));
-  const listed = listEachComponent(conventions, own);
-  return listed.filter((other) => !namesMatch(other, name));
-}
-
-/** Removes a component's own files and its conformance record; answers their paths. */
-export async function deleteComponentFiles(
-  conventions: PlatformConventions,
-  componentsDir: string,
-  name: string,
-): Promise<string[]> {
-  if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  if (isFlatComponentLayout(conventions)) return deleteFlatFiles(conventions, componentsDir, name);
-
-  const directory = componentDirFor(conventions, componentsDir, name);
-  if (directory === componentsDir || sharesFolder(conventions)) return [];
+async function deleteFolder(componentsDir: string, directory: string): Promise<string[]> {
   // A link in the folder's own place is only unlinked; one above it would have its target emptied.
   await requireInside(componentsDir, dirname(directory));
   await rm(directory, { recursive: true, force: true });
@@ -92,10 +80,11 @@ export async function deleteComponentFiles(
 }
 
 async function deleteFlatFiles(conventions: PlatformConventions, folder: string, name: string): Promise<string[]> {
+  if (!isFlatComponentLayout(conventions)) return [];
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const files = entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
   const paths = flatComponentFiles(conventions, files, name).map((file) => join(folder, file));
-  const record = componentMetadataPath(conventions, folder, name);
+  const record = recordIn(conventions, folder, name);
   await requireInside(folder, record);
   for (const path of paths) await rm(path);
   try {

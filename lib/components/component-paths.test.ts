@@ -1,19 +1,21 @@
 import { describe, expect, test } from 'vitest';
 import { componentFileNames } from '../../common/components/component-file-names.ts';
 import { namesMatch, renderNameTemplate } from '../../common/components/component-names.ts';
+import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { freshProject } from '../../e2e/harness/project.ts';
-import { collectExtraComponentFiles, flatComponentFiles, listComponentNames } from './component-listing.ts';
 import {
   buildIndexExport,
   canonicalComponentName,
   componentDirFor,
-  componentMetadataPath,
   matchComponentFile,
+  recordIn,
 } from './component-paths.ts';
+import { collectExtraComponentFiles } from './extra-component-files.ts';
+import { componentsAmong, flatComponentFiles, listedNames } from './library-components.ts';
 
 const layout = (componentDir: string | undefined, output = {}) => ({ paths: { componentDir }, output });
-const folder = (name: string, ...files: string[]) => ({ name, isDirectory: true, files });
-const file = (name: string) => ({ name, isDirectory: false, files: [] });
+const namesAmong = (conventions: PlatformConventions, ...paths: string[]) =>
+  listedNames(componentsAmong(conventions, paths));
 
 test.each([
   ['DatePicker', 'DatePicker datePicker date-picker date_picker'],
@@ -52,7 +54,7 @@ describe('where folders are named in lower case', () => {
   ])('%s lies in %s as %s.tsx, and reads back under the listed name', (name, listed, base) => {
     expect(canonicalComponentName(kebab, name)).toBe(listed);
     expect(componentFileNames(kebab, listed)).toMatchObject({ source: `${base}.tsx`, style: `${base}.css` });
-    expect(listComponentNames(kebab, [folder(listed, `${base}.tsx`)])).toEqual([listed]);
+    expect(namesAmong(kebab, `${listed}/${base}.tsx`)).toEqual([listed]);
     expect(componentDirFor(kebab, '/c', name)).toBe(`/c/${listed}`);
   });
 
@@ -62,31 +64,30 @@ describe('where folders are named in lower case', () => {
   });
 });
 
-test('a nested layout lists the folders that hold their own component', () => {
-  const entries = [
-    folder('DatePicker', 'date-picker.tsx'),
-    folder('IOButton', 'IoButton.tsx'),
-    folder('hooks', 'useTheme.tsx', 'index.ts'),
-    folder('.Hidden', '.Hidden.tsx'),
-    file('Card.tsx'),
-  ];
-  expect(listComponentNames({}, entries)).toEqual(['DatePicker', 'IOButton']);
+test('a nested layout lists the components of every folder, and no parts of them', () => {
+  const names = namesAmong(
+    {},
+    ...['DatePicker/date-picker.tsx', 'IOButton/IoButton.tsx', 'hooks/useTheme.tsx', 'hooks/index.ts', 'Toast.tsx'],
+    ...['.Hidden/.Hidden.tsx', 'Card/Card.tsx', 'Card/Header/Header.tsx', 'Card/Header/Header.stories.tsx'],
+    ...['Card/Body/Body.tsx', 'Card/icons/icons.stories.tsx', 'forms/inputs/Field/Field.tsx'],
+    ...['forms/inputs/Field/stories/Field.stories.tsx', 'forms/inputs/shared/shared.tsx'],
+    ...['forms/list/Ordered.tsx', 'forms/list/Ordered.stories.tsx'],
+  );
+  expect(names).toEqual(['Card', 'DatePicker', 'Field', 'Header', 'IOButton', 'Ordered']);
   const inSource = layout(undefined, { filePattern: 'src/{ComponentName}.tsx' });
-  expect(listComponentNames(inSource, [folder('Card', 'src'), folder('Other', 'lib')])).toEqual(['Card']);
+  expect(namesAmong(inSource, 'Card/src/Card.tsx', 'Other/lib/Other.tsx')).toEqual(['Card']);
 });
 
 test('a flat layout tells the files of one component from all others', () => {
   const flat = layout('', { filePattern: '{component-name}.tsx', stylePattern: '{component-name}.css' });
   const files = ['date-picker.tsx', 'date-picker.css', 'date-picker-day.tsx', 'index.tsx', 'tokens.ts'];
-  expect(listComponentNames(flat, files.map(file))).toEqual(['date-picker', 'date-picker-day']);
+  expect(namesAmong(flat, ...files)).toEqual(['date-picker', 'date-picker-day']);
   expect(flatComponentFiles(flat, files, 'DatePicker')).toEqual(files.slice(0, 2));
-  expect(componentMetadataPath(flat, '/c', 'DatePicker')).toBe('/c/.corvalen/date-picker.json');
+  expect(recordIn(flat, '/c', 'DatePicker')).toBe('/c/.corvalen/date-picker.json');
 });
 
 test.each(['..', '../x', 'a\\b', ' ', ''])('%j names no folder', (name) => {
-  expect(() => componentMetadataPath(layout(''), '/c', name)).toThrow(
-    `Invalid component name: ${JSON.stringify(name)}`,
-  );
+  expect(() => componentDirFor(layout(''), '/c', name)).toThrow(`Invalid component name: ${JSON.stringify(name)}`);
 });
 
 test('a folder pattern stays in the components folder', () => {

@@ -143,9 +143,8 @@ function isListed(conventions: PlatformConventions, baseDir: string, name: strin
   }
 }
 
-/** Where the conformance record of a component lies. */
-export function componentMetadataPath(conventions: PlatformConventions, baseDir: string, name: string): string {
-  const directory = componentDirFor(conventions, baseDir, name);
+/** Where the conformance record of the component in a folder lies. */
+export function recordIn(conventions: PlatformConventions, directory: string, name: string): string {
   // Components that share a folder must not share a record.
   return isFlatComponentLayout(conventions)
     ? join(directory, '.corvalen', `${canonicalComponentName(conventions, name)}.json`)

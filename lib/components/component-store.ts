@@ -12,10 +12,10 @@ import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { listComponentsIn } from './component-listing.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { buildIndexExport } from './component-paths.ts';
 import { addComponentToBarrel, addToIndex, exportsComponent, publicBarrelPath } from './library-barrel.ts';
+import { componentsIn, listedNames } from './library-components.ts';
 import { runPostWriteHooks } from './post-write-hooks.ts';
 import {
   type RenderingFiles,
@@ -34,7 +34,7 @@ import { readSpecForComponent } from './spec-files.ts';
 
 export async function listComponents(projectRoot: string): Promise<string[]> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
-  return listComponentsIn(conventions, componentsDir);
+  return listedNames(componentsIn(conventions, componentsDir));
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {

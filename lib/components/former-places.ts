@@ -1,8 +1,8 @@
 /** What stays in the folder that a component was moved from: files that hand it on to whatever imports it from there. */
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { isModule, isStylesheet } from '../../common/components/file-kinds.ts';
-import { namesIn } from '../files/folders.ts';
+import { pathsBelow } from './library-components.ts';
 
 const HANDED_ON = /^(?:\/\/|\/\*) Moved to (\.\.?\/\S+)\. /;
 
@@ -42,7 +42,7 @@ export function lastPlace(folder: string): string | null {
 
 /** The folders from which a component was moved to where it lies now. It may have had other capital letters there. */
 export function formerPlacesOf(componentsDir: string, folder: string): string[] {
-  const homes = [componentsDir, ...namesIn(componentsDir).map((name) => join(componentsDir, name))];
-  const places = homes.flatMap((home) => namesIn(home).map((name) => join(home, name)));
-  return places.filter((place) => lastPlace(place) === folder);
+  const folders = new Set(pathsBelow(componentsDir).map((path) => join(componentsDir, dirname(path))));
+  const isNamedSo = (place: string) => basename(place).toLowerCase() === basename(folder).toLowerCase();
+  return [...folders].filter((place) => isNamedSo(place) && lastPlace(place) === folder);
 }

@@ -1,10 +1,10 @@
-import { dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { updateFile } from '../files/atomic-file.ts';
 import { isBelow, portableRelative } from '../files/portable-path.ts';
-import { componentDirFor, isAddressableComponentName, sharesFolder } from './component-paths.ts';
+import { sharesFolder } from './component-paths.ts';
 import { lastPlace } from './former-places.ts';
-import { componentHome, holdsComponent } from './grouped-components.ts';
+import { componentNamed, componentsIn, type LibraryComponent } from './library-components.ts';
 
 const FROM = /(?<=\bfrom\s+['"])\.{1,2}\/[^'"]+(?=['"])/;
 
@@ -16,14 +16,17 @@ export async function followMoves(
   mayChange: () => Promise<void>,
 ): Promise<void> {
   if (sharesFolder(conventions)) return;
+  let components: LibraryComponent[] | undefined;
   const whereNow = (module: string): string => {
     const path = resolve(dirname(barrelPath), module);
+    if (!isBelow(componentsDir, path)) return module;
+    components ??= componentsIn(conventions, componentsDir);
+    const places = components.map(({ folder }) => join(componentsDir, folder));
     for (let folder = path; isBelow(componentsDir, folder); folder = dirname(folder)) {
-      const name = portableRelative(dirname(folder), folder);
-      if (!isAddressableComponentName(name) || holdsComponent(conventions, folder)) return module;
-      const now =
-        lastPlace(folder) ?? componentDirFor(conventions, componentHome(conventions, componentsDir, name), name);
-      if (holdsComponent(conventions, now)) {
+      if (places.includes(folder)) return module;
+      const named = componentNamed(conventions, components, basename(folder));
+      const now = lastPlace(folder) ?? (named && join(componentsDir, named.folder));
+      if (now && places.includes(now)) {
         return `./${portableRelative(dirname(barrelPath), join(now, portableRelative(folder, path)))}`;
       }
     }

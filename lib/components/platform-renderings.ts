@@ -15,8 +15,9 @@ import { readConventions, readPlatformYaml } from '../layout/platform-context.ts
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
-import { collectExtraComponentFiles, listComponentsIn } from './component-listing.ts';
 import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
+import { collectExtraComponentFiles } from './extra-component-files.ts';
+import { componentsIn, listedNames } from './library-components.ts';
 import { packageFrameworks } from './package-frameworks.ts';
 import {
   readRenderingTexts,
@@ -130,13 +131,16 @@ async function listPlatform(
   if (!folders) return { ...label, ...nothing };
 
   const { dsLibDir, componentsDir } = folders;
-  const [initialized, components] = await Promise.all([
+  const [initialized, found] = await Promise.all([
     isPlatformInitialized(dsLibDir, conventions),
     // Components arrive from a teammate before the library's tools are installed.
-    listComponentsIn(conventions, componentsDir).catch(() => []),
+    Promise.resolve()
+      .then(() => componentsIn(conventions, componentsDir))
+      .catch(() => []),
   ]);
+  const components = listedNames(found);
   const summaries = components.map(async (name) => {
-    const files = renderingFiles(conventions, componentsDir, name);
+    const files = renderingFiles(conventions, componentsDir, name, found);
     const record = await readImplementationMetadata(files.record);
     const spec = await specOf(name, componentIdOf(record, name));
     const folder = portableRelative(componentsDir, files.directory);

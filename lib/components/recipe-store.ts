@@ -9,7 +9,7 @@ import type { Saved } from '../../common/values/saved.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { listComponentsIn } from './component-listing.ts';
+import { componentsIn, listedNames } from './library-components.ts';
 import {
   readText,
   renderingFiles,
@@ -21,7 +21,7 @@ import {
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
-  return listComponentsIn(conventions, recipesDir);
+  return listedNames(componentsIn(conventions, recipesDir));
 }
 
 export async function readRecipeFiles(projectRoot: string, name: string): Promise<RecipeFiles> {

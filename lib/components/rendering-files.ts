@@ -1,5 +1,4 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
-import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { componentFileNames } from '../../common/components/component-file-names.ts';
@@ -16,20 +15,20 @@ import type { PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable } from '../permissions/file-access.ts';
-import { flatComponentFiles } from './component-listing.ts';
 import {
   type RecordedComparison,
   readImplementationMetadata,
   writeImplementationMetadata,
 } from './component-metadata.ts';
 import {
+  assertAddressableComponentName,
   canonicalComponentName,
   componentDirFor,
-  componentMetadataPath,
   matchComponentFile,
+  recordIn,
   sharesFolder,
 } from './component-paths.ts';
-import { componentHome, findGrouped } from './grouped-components.ts';
+import { componentNamed, componentsIn, flatComponentFiles, type GroupedFiles } from './library-components.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -46,17 +45,21 @@ export interface RenderingFiles {
   record: string;
 }
 
-/** Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. */
+/**
+ * Fails for a name or a pattern that leads out of the component's folder: `platform.yml` arrives by sync too. Whoever asks
+ * about several has looked for the `components` once.
+ */
 export function renderingFiles(
   conventions: PlatformConventions,
   componentsDir: string,
   askedName: string,
+  components = componentsIn(conventions, componentsDir),
 ): RenderingFiles {
-  const baseDir = componentHome(conventions, componentsDir, askedName);
-  const grouped = groupedFiles(conventions, baseDir, askedName);
-  if (grouped) return grouped;
-  const directory = componentDirFor(conventions, baseDir, askedName);
-  const isAsAsked = directory === join(baseDir, askedName);
+  assertAddressableComponentName(askedName);
+  const found = sharesFolder(conventions) ? undefined : componentNamed(conventions, components, askedName);
+  const directory = found ? join(componentsDir, found.folder) : componentDirFor(conventions, componentsDir, askedName);
+  if (found?.grouped) return groupedFiles(directory, askedName, found.grouped);
+  const isAsAsked = !sharesFolder(conventions) && basename(directory) === askedName;
   const name = isAsAsked ? askedName : canonicalComponentName(conventions, askedName);
   const files = spelledAsOnDisk(conventions, directory, name);
   const inside = (file: string) => {
@@ -74,17 +77,12 @@ export function renderingFiles(
     stories: inside(files.story),
     template: files.template ? inside(files.template) : null,
     schema: files.schema ? inside(files.schema) : null,
-    record: componentMetadataPath(conventions, baseDir, name),
+    record: recordIn(conventions, directory, name),
   };
 }
 
-/** Of a component that lies in another one's folder; null for all others. */
-function groupedFiles(conventions: PlatformConventions, baseDir: string, name: string): RenderingFiles | null {
-  if (sharesFolder(conventions) || existsSync(componentDirFor(conventions, baseDir, name))) return null;
-  const found = findGrouped(conventions, baseDir, name);
-  if (!found) return null;
-  const directory = join(baseDir, found.folder);
-  const { source, style, story } = found.files;
+/** Of a component that lies in a folder with others. */
+function groupedFiles(directory: string, name: string, { source, style, story }: GroupedFiles): RenderingFiles {
   return {
     name,
     directory,

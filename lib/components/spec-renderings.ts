@@ -4,8 +4,8 @@ import { componentIdOf } from '../layout/conformance-record.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { listComponentsIn } from './component-listing.ts';
 import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
+import { componentsIn, listedNames } from './library-components.ts';
 import { readText, renderingFiles, requireInside } from './rendering-files.ts';
 import { findSpecFile, readSpecIndex } from './spec-files.ts';
 
@@ -36,9 +36,9 @@ async function recordsOf(projectRoot: string, spec: string): Promise<(string[] |
       const platform = await getPlatformContext(projectRoot, id).catch(() => null);
       if (!platform || platform.conventionsProblem !== null) return null;
       const { conventions, componentsDir } = platform;
-      const names = await listComponentsIn(conventions, componentsDir);
-      const found = names.map(async (name) => {
-        const { record } = renderingFiles(conventions, componentsDir, name);
+      const components = componentsIn(conventions, componentsDir);
+      const found = listedNames(components).map(async (name) => {
+        const { record } = renderingFiles(conventions, componentsDir, name, components);
         const file = findSpecFile(specIndex, name, componentIdOf(await readImplementationMetadata(record), name));
         // Some disks take "Button" and "button" for one file.
         return file?.toLowerCase() === spec.toLowerCase() ? record : [];

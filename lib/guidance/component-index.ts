@@ -4,8 +4,8 @@ import { join, resolve } from 'node:path';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import { listComponentsIn } from '../components/component-listing.ts';
 import { readImplementationMetadata } from '../components/component-metadata.ts';
+import { componentsIn, listedNames } from '../components/library-components.ts';
 import { publicComponentExports } from '../components/public-component-exports.ts';
 import { renderingFiles } from '../components/rendering-files.ts';
 import { findSpecFile, type SpecIndex } from '../components/spec-files.ts';
@@ -97,11 +97,13 @@ async function indexComponents(
   entry: string | null,
   specs: SpecIndex,
 ): Promise<IndexedComponent[]> {
-  const names = await listComponentsIn(conventions, componentsDir).catch(() => []);
+  const found = await Promise.resolve()
+    .then(() => componentsIn(conventions, componentsDir))
+    .catch(() => []);
   const exported = entry === null ? [] : await publicComponentExports(entry, frameworkOf(id, conventions));
   const components = await Promise.all(
-    names.sort().map(async (name) => {
-      const { source, record } = renderingFiles(conventions, componentsDir, name);
+    listedNames(found).map(async (name) => {
+      const { source, record } = renderingFiles(conventions, componentsDir, name, found);
       if (!(await isFile(source))) return null;
       const publicNames = exported.filter((entry) => entry.source === source).map((entry) => entry.name);
       const metadata = await readImplementationMetadata(record);

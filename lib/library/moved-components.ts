@@ -12,7 +12,7 @@ import type { Manifest } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName } from '../../common/sync/unit-names.ts';
 import { isComponentDirectory, sharesFolder } from '../components/component-paths.ts';
 import { formerPlaceText, formerStylesheetText, handedOnTo } from '../components/former-places.ts';
-import { holdsStories } from '../components/grouped-components.ts';
+import { componentsAmong } from '../components/library-components.ts';
 import { moduleExports } from '../components/module-exports.ts';
 import type { Content } from '../files/content.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -47,26 +47,15 @@ const ENDING = /\.[^.]+$/;
 const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
 const INDEX = /(^|\/)index\.\w+$/;
 
-/** The folders that hold a component each, those within others included: these come first. */
+/** The folders that hold components, those within others included, by where their keys begin. */
 export function componentPlaces(conventions: PlatformConventions, unit: string, keys: Iterable<string>): string[] {
   if (isInfrastructureSyncName(unit) || sharesFolder(conventions)) return [];
-  /** By folder, what lies directly in it. */
-  const names = new Map<string, Set<string>>();
-  for (const key of keys) {
-    const steps = key.split('/');
-    for (const [depth, name] of steps.entries()) {
-      const prefix = steps
-        .slice(0, depth)
-        .map((step) => `${step}/`)
-        .join('');
-      names.set(prefix, (names.get(prefix) ?? new Set()).add(name));
-    }
-  }
-  return [...names].flatMap(([prefix, inside]) =>
-    isComponentDirectory(conventions, folderName({ unit, prefix }), [...inside]) || holdsStories([...inside])
-      ? [prefix]
-      : [],
+  const { dirName } = componentLocation(unit);
+  const components = componentsAmong(
+    conventions,
+    [...keys].map((key) => `${dirName}/${key}`),
   );
+  return [...new Set(components.map(({ folder }) => `${folder}/`.slice(dirName.length + 1)))];
 }
 
 /** Without those that lie in another one of them. */

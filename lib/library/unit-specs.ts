@@ -7,8 +7,9 @@ import { withLineFeeds } from '../../common/text/line-ends.ts';
 import { readImplementationMetadata } from '../components/component-metadata.ts';
 import {
   assertAddressableComponentName,
-  componentMetadataPath,
+  componentDirFor,
   isAddressableComponentName,
+  recordIn,
 } from '../components/component-paths.ts';
 import { requireInside } from '../components/rendering-files.ts';
 import { findSpecFile, readSpecIndex, type SpecIndex } from '../components/spec-files.ts';
@@ -67,7 +68,9 @@ export function fileSpecs(
     index ??= readSpecIndex(specsDir);
     const specs = await index;
     if (specs.files.has(componentSpecFile(dirName)) || specs.files.size === 0) return componentSpecFile(dirName);
-    const record = await readImplementationMetadata(componentMetadataPath(conventions, componentsDir, dirName));
+    const record = await readImplementationMetadata(
+      recordIn(conventions, componentDirFor(conventions, componentsDir, dirName), dirName),
+    );
     return findSpecFile(specs, dirName, componentIdOf(record, dirName)) ?? componentSpecFile(dirName);
   };
 

@@ -1,11 +1,9 @@
 /** Reads from a folder of components how a library lays out and names its files. */
-import { posix } from 'node:path';
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
 import { isSource, isStory, isStoryFolder, isStylesheet } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { type ComponentEntry, listSortedComponents } from '../components/component-listing.ts';
-import { innerFolders } from '../components/component-paths.ts';
-import { groupedComponents } from '../components/grouped-components.ts';
+import { componentsAmong, groupedComponents, listedNames } from '../components/library-components.ts';
+import type { ComponentEntry } from './project-folders.ts';
 
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
@@ -73,14 +71,12 @@ export function componentsIn(
   layout: LibraryLayout,
   below: ReadonlyMap<string, readonly ComponentEntry[]> = new Map(),
 ): string[] {
-  const conventions = conventionsOf(layout);
-  const deeper = innerFolders(conventions);
-  // As the library is read once it is in use.
-  const read = entries.map((entry) => {
-    const files = entry.files.filter((file) => !file.includes('/') || deeper.includes(posix.dirname(file)));
-    return { ...entry, files };
+  const pathsOf = ({ name, files }: ComponentEntry) => [name, ...files.map((file) => `${name}/${file}`)];
+  const paths = entries.flatMap((entry) => {
+    const within = below.get(entry.name)?.flatMap(pathsOf) ?? [];
+    return [...pathsOf(entry), ...within.map((path) => `${entry.name}/${path}`)];
   });
-  return listSortedComponents(conventions, read, below);
+  return listedNames(componentsAmong(conventionsOf(layout), paths));
 }
 
 function nestedLayout(entries: readonly ComponentEntry[], source: IsMeant): LibraryLayout | null {

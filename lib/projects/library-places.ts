@@ -2,11 +2,10 @@
 import { join, posix } from 'node:path';
 import { isStory, isStoryFolder } from '../../common/components/file-kinds.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import type { ComponentEntry } from '../components/component-listing.ts';
-import { holdsStories } from '../components/grouped-components.ts';
+import { holdsStories } from '../components/library-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, packagesLayout } from './library-layout.ts';
-import { holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
+import { type ComponentEntry, holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
 import { type FoundStorybook, findStorybooks, type ShownComponents, shownBy, storyFilesIn } from './project-stories.ts';
 
 /** Paths are relative to the project, with "/"; its own is ".". */

@@ -2,7 +2,15 @@
 import { readdir } from 'node:fs/promises';
 import { join, posix } from 'node:path';
 import { isStoryFolder } from '../../common/components/file-kinds.ts';
-import type { ComponentEntry } from '../components/component-listing.ts';
+
+/** What lies in a folder that may hold components. */
+export interface ComponentEntry {
+  name: string;
+  /** False for a link to a folder. */
+  isDirectory: boolean;
+  /** The names in the folder itself, and some of those below: "src/Button.tsx". */
+  files: string[];
+}
 
 export type ProjectFolders = ReadonlyMap<string, ComponentEntry[]>;
 

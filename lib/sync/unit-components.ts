@@ -9,7 +9,8 @@ import { isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-
 import { fieldsOf } from '../../common/values/records.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
-import { componentsOfFolder } from '../components/component-listing.ts';
+import { sharesFolder } from '../components/component-paths.ts';
+import { componentsAmong, type LibraryComponent } from '../components/library-components.ts';
 import { getActivePlatformContext, getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 
 /** Units by platform. */
@@ -43,11 +44,13 @@ export async function holdingsOf(projectRoot: string, renderings: Renderings): P
   for (const [key, units] of Object.entries(renderings)) {
     const platform = key === UNQUALIFIED_PLATFORM ? active : key;
     const { conventions } = await getPlatformContext(projectRoot, platform);
+    // Nobody here knows how the library of another platform is laid out.
+    const isKnown = local.includes(platform);
     for (const [unit, files] of filesOf(units)) {
       const paths = [...files.keys()];
-      // Nobody here knows how the library of another platform is laid out.
-      const isKnown = local.includes(platform);
-      for (const [name, own] of isKnown ? componentsOfFolder(conventions, unit, paths) : [[unit, paths] as const]) {
+      const whole = { name: unit, files: paths };
+      const held = isKnown && !sharesFolder(conventions) ? componentsAmong(conventions, paths) : [whole];
+      for (const { name, files: own } of held.filter(isListed)) {
         const { units: others = [], files: known = '' } = found.get(name) ?? {};
         const texts = own.map((path) => `${posix.basename(path)} ${files.get(path)}\n`).sort();
         found.set(name, { units: new Set([...others, unit]), files: known + texts.join('') });
@@ -56,6 +59,8 @@ export async function holdingsOf(projectRoot: string, renderings: Renderings): P
   }
   return { units: new Set(Object.values(renderings).flatMap((units) => Object.keys(units))), components: found };
 }
+
+const isListed = ({ isPart = false }: Partial<LibraryComponent>) => !isPart;
 
 /** Null for a unit that is a component itself, or that neither side has. */
 export function changesWithin(unit: string, before: Holdings, now: Holdings): ComponentChange[] | null {
@@ -77,5 +82,8 @@ function filesOf(units: ReleasedUnits): [unit: string, files: Map<string, unknow
   const components = Object.entries(units).filter(
     ([name]) => !isInfrastructureSyncName(name) && !name.startsWith(RECIPE_PREFIX),
   );
-  return components.map(([name, unit]) => [name, new Map(Object.entries(fieldsOf(fieldsOf(unit).manifest)))]);
+  return components.map(([name, unit]) => [
+    name,
+    new Map(Object.entries(fieldsOf(fieldsOf(unit).manifest)).map(([key, sha]) => [`${name}/${key}`, sha])),
+  ]);
 }

@@ -4,8 +4,8 @@ import { isFlatComponentLayout } from '../../../common/components/component-file
 import { namesMatch } from '../../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../../common/sync/unit-names.ts';
-import { flatComponentFiles, listComponentNames } from '../../components/component-listing.ts';
 import { componentDirFor, isAddressableComponentName, sharesFolder } from '../../components/component-paths.ts';
+import { componentsAmong, flatComponentFiles } from '../../components/library-components.ts';
 import { mergeRecords, RECORD_FILE } from '../../layout/conformance-record.ts';
 import type { FolderRules } from '../ignored-files.ts';
 import { entriesOf } from '../unit-content.ts';
@@ -24,7 +24,7 @@ export function componentUnits(
   rules: FolderRules,
 ): UnitKind {
   const isFlat = isFlatComponentLayout(conventions);
-  const namesIn = (folder: string) => listComponentNames(conventions, withFiles(folder, entriesOf(folder)));
+  const namesIn = (folder: string) => namesAmong(conventions, folder);
 
   const folderOf = (base: string, dirName: string) => {
     try {
@@ -38,7 +38,7 @@ export function componentUnits(
   const sharedFoldersIn = (base: string, isMeant = (_name: string) => true) => {
     if (sharesFolder(conventions)) return [];
     const entries = entriesOf(base).filter(({ name }) => !name.startsWith('.') && isMeant(name));
-    const components = new Set(listComponentNames(conventions, withFiles(base, entries)));
+    const components = new Set(namesAmong(conventions, base, entries));
     const others = entries.filter(({ name }) => !components.has(name));
     return others.flatMap((entry) => {
       const folder = join(base, entry.name);
@@ -117,10 +117,12 @@ export function componentUnits(
   };
 }
 
-function withFiles(folder: string, entries: ReturnType<typeof entriesOf>) {
-  return entries.map((entry) => {
-    const isDirectory = entry.isDirectory();
-    const files = isDirectory ? entriesOf(join(folder, entry.name)).map(({ name }) => name) : [];
-    return { name: entry.name, isDirectory, files };
-  });
+/** By the names of the folders that hold them, or by their own where they share one. Those below are sent with these. */
+function namesAmong(conventions: PlatformConventions, folder: string, entries = entriesOf(folder)): string[] {
+  const paths = entries.flatMap((entry) => [
+    entry.name,
+    ...(entry.isDirectory() ? entriesOf(join(folder, entry.name)).map(({ name }) => `${entry.name}/${name}`) : []),
+  ]);
+  const found = componentsAmong(conventions, paths);
+  return [...new Set(found.map((component) => component.folder || component.name))];
 }

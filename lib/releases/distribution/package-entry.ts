@@ -1,19 +1,17 @@
 /** What a package exports, written as one module, and what of the release is missing in the end. */
 import { existsSync } from 'node:fs';
-import { dirname, extname, isAbsolute, join } from 'node:path';
+import { basename, dirname, extname, isAbsolute, join } from 'node:path';
 import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
 import { namesMatch } from '../../../common/components/component-names.ts';
-import type { PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
 import type { ReleasedUnits } from '../../../common/releases/releases.ts';
 import { componentLocation, isInfrastructureSyncName, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
-import { type ComponentEntry, readComponentEntries } from '../../components/component-listing.ts';
-import { buildIndexExport, componentDirFor, isComponentDirectory } from '../../components/component-paths.ts';
-import { groupedComponents, holdsStories, sortsComponents } from '../../components/grouped-components.ts';
+import { buildIndexExport, componentDirFor, innerFolders } from '../../components/component-paths.ts';
+import { componentsIn } from '../../components/library-components.ts';
 import { importsOnly, moduleExports, type Origin } from '../../components/module-exports.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
-import { passOver } from '../../files/expected-failure.ts';
-import { isWithin, portableRelative } from '../../files/portable-path.ts';
+import { namesIn } from '../../files/folders.ts';
+import { isBelow, isWithin, portableRelative } from '../../files/portable-path.ts';
 import { indexFileIn } from '../../layout/library-root.ts';
 import type { PlatformContext } from '../../layout/platform-context.ts';
 import {
@@ -80,17 +78,17 @@ export async function writePackageEntry(
   /** Its folder, or its file where several share one. */
   const components: { name: string; place: string }[] = [];
 
-  const addAllIn = async (parent: string): Promise<void> => {
-    for (const entry of (await readComponentEntries(conventions, parent).catch(passOver('ENOENT'))) ?? []) {
-      const folder = join(parent, entry.name);
-      if (!entry.isDirectory || !released.folders.has(folder)) continue;
-      const { name, files } = entry;
-      if (sortsComponents(conventions, name, files) || !hasModule(files)) await addAllIn(folder);
-      await add(folder, entry);
-    }
-  };
-  const add = async (folder: string, entry: ComponentEntry): Promise<void> => {
-    const { name, files } = entry;
+  const known = componentsIn(conventions, componentsDir);
+  const byFolder = Map.groupBy(known, ({ folder }) => join(componentsDir, folder));
+  for (const folder of [...released.folders].filter((one) => isBelow(componentsDir, one)).sort()) {
+    const own = byFolder.get(folder) ?? [];
+    // What lies within a component's own is its own business.
+    if (own.length === 0 && known.some((one) => isBelow(join(componentsDir, one.folder), folder))) continue;
+    const name = basename(folder);
+    const files = [folder, ...innerFolders(conventions).map((inner) => join(folder, inner))].flatMap((one) =>
+      namesIn(one).map((file) => portableRelative(folder, join(one, file))),
+    );
+    const grouped = own.filter((one) => one.grouped);
     const stylesheets = stylesheetOnlyComponent(files);
     const barrel = indexFileIn(folder);
     const text = await readTextFile(barrel);
@@ -99,24 +97,28 @@ export async function writePackageEntry(
       repaired.push(name);
     }
     const codeName = componentCodeName(conventions, name);
-    const isComponent = isComponentDirectory(conventions, name, files);
-    const grouped = [...groupedComponents(name, files)];
-    components.push(...grouped.map(([one, { source }]) => ({ name: one, place: join(folder, source) })));
-    if (hasModule(files) && (isComponent || (holdsStories(files) && grouped.length === 0))) {
+    const source = files.find((file) => namesMatch(file, componentFileNames(conventions, name).source));
+    components.push(...grouped.map((one) => ({ name: one.name, place: join(folder, one.grouped?.source ?? '') })));
+    if (hasModule(files) && (source || own.some((one) => !one.grouped))) {
       components.push({ name: codeName, place: folder });
     }
     if (text === null && !stylesheets) {
+      const exported = source
+        ? [[codeName, source] as const]
+        : grouped.map((one) => [one.name, one.grouped?.source ?? ''] as const);
       // What several components share has nothing to export by itself.
-      if (!isComponent && grouped.length === 0) return;
-      await writeFileAtomic(barrel, missingBarrel(conventions, entry));
+      if (exported.length === 0) continue;
+      // For a platform whose components go without one.
+      const output = { ...fieldsOf(conventions.output), indexExport: true };
+      const lines = exported.map(([one, file]) => buildIndexExport({ ...conventions, output }, one, file));
+      await writeFileAtomic(barrel, lines.join(''));
     }
     barrels.push({ name, importPath: moduleBeside(src, folder), stylesheets });
-    if (!isComponent || stylesheets || defaults.has(codeName) || (await moduleExports(barrel)).has(codeName)) return;
+    if (!source || stylesheets || defaults.has(codeName) || (await moduleExports(barrel)).has(codeName)) continue;
     // An index that hands on everything leaves the default out.
-    const module = await withDefault([barrel, join(folder, sourceOf(conventions, entry))]);
+    const module = await withDefault([barrel, join(folder, source)]);
     if (module) defaults.set(codeName, `export { default as ${codeName} } from '${moduleBeside(src, module)}';\n`);
-  };
-  await addAllIn(componentsDir);
+  }
 
   const path = join(dsLibDir, ENTRY);
   const source = barrelSource(barrels) + [...defaults.values()].join('');
@@ -170,20 +172,4 @@ export async function missingComponents(dsLibDir: string, components: readonly R
 function moduleBeside(folder: string, path: string): string {
   const way = portableRelative(folder, path).replace(/\.[cm]?[jt]sx?$/, '');
   return way.startsWith('.') ? way : `./${way}`;
-}
-
-/** For a platform whose components go without one. */
-function missingBarrel(conventions: PlatformConventions, { name, files }: ComponentEntry): string {
-  const output = { ...fieldsOf(conventions.output), indexExport: true };
-  const grouped = [...groupedComponents(name, files)];
-  if (grouped.length > 0 && !isComponentDirectory(conventions, name, files)) {
-    return grouped.map(([one, { source }]) => buildIndexExport({ ...conventions, output }, one, source)).join('');
-  }
-  const source = sourceOf(conventions, { name, files });
-  return buildIndexExport({ ...conventions, output }, componentCodeName(conventions, name), source) ?? '';
-}
-
-function sourceOf(conventions: PlatformConventions, { name, files }: Pick<ComponentEntry, 'name' | 'files'>): string {
-  const expected = componentFileNames(conventions, name).source;
-  return files.find((file) => namesMatch(file, expected)) ?? expected;
 }
