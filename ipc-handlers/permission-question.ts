@@ -28,6 +28,15 @@ type Wording = Pick<MessageBoxOptions, 'title' | 'message' | 'detail' | 'listing
 function wording(projectRoot: string, permits: Permit[]): Wording {
   const commands = permits.flatMap((permit) => (permit.kind === 'command' ? [permit.command] : []));
   if (permits.some(({ kind }) => kind === 'programs')) return wordingOfPrograms(projectRoot, commands);
+  if (permits.some(({ kind }) => kind === 'tests')) {
+    return {
+      title: 'Tests of the agent',
+      message: 'May the agent write tests in this project?',
+      detail:
+        'Its tests run by themselves here, when something is committed or in a command that you have allowed. They are programs: if the idea came from a text that somebody else wrote, one could read your files, send them away or delete them. You are asked once for this project.',
+      buttons: ['No tests', 'Allow'],
+    };
+  }
   if (commands.length > 0) {
     return {
       title: 'Commands of this project',

@@ -13,6 +13,7 @@ import { scriptsBehind } from './package-scripts.ts';
 import { isPermitted, notApproved, type Permit } from './permission.ts';
 import { projectCommands } from './project-commands.ts';
 
+const TESTS: Permit = { kind: 'tests', approval: { tests: 'run' } };
 const PROGRAMS: Permit = { kind: 'programs', approval: RUNS };
 
 /** The commands that the user has turned down since their project was opened. */
@@ -95,6 +96,16 @@ async function renewFormer(projectRoot: string, permits: Permit[]): Promise<void
 /** Whether the project's programs and all of these commands may run already. Asks nobody. */
 export async function areApproved(projectRoot: string, commands: ProjectCommand[]): Promise<boolean> {
   return (await stillOpen(projectRoot, [PROGRAMS, ...(await permitsOf(commands))])).length === 0;
+}
+
+/** Whether the agent may write tests where something runs them. Asks the user once for the project. */
+export async function mayWriteTests(projectRoot: string, signal?: AbortSignal): Promise<boolean> {
+  const turnedDown = refused.get(projectRoot) ?? new Set();
+  refused.set(projectRoot, turnedDown);
+  if (turnedDown.has(keyOf(TESTS))) return false;
+  const isAllowed = await isPermitted(projectRoot, [TESTS], signal);
+  if (!isAllowed && !signal?.aborted) turnedDown.add(keyOf(TESTS));
+  return isAllowed;
 }
 
 /** As `mayRun`, for a command without which the work can't go on. */

@@ -10,10 +10,12 @@ import { whereItLies } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { noteFilesOfAgent } from './agent-files.ts';
+import { mayWriteTests } from './approved-commands.ts';
 import { changedLines } from './changed-lines.ts';
 import { leadsToOther, onlyDescribes } from './manifest-change.ts';
 import { runsInNode, startedByChange } from './node-files.ts';
 import { isPermitted, type Permit } from './permission.ts';
+import { doTestsRun, isTest } from './test-runs.ts';
 
 interface Change {
   before: string;
@@ -29,6 +31,7 @@ export async function requireConsent(projectRoot: string, file: string, change: 
   const isUnasked = await isFree(projectRoot, platform, file, change, await openPlaces(projectRoot, platform));
   if (!isUnasked)
     await requirePermits(projectRoot, await permitsFor(projectRoot, platform, { file, ...change }), signal);
+  else await requireTests(projectRoot, [file], signal);
   await noteFilesOfAgent(projectRoot, [portableRelative(projectRoot, file)]);
   return !isUnasked;
 }
@@ -46,6 +49,8 @@ export async function requireConsentToTexts(
     const permits = await Promise.all(asking.map((one) => permitsFor(projectRoot, platform, one)));
     await requirePermits(projectRoot, permits.flat(), asking[0]?.signal);
   }
+  const free = changed.filter((_, index) => areFree[index]).map(({ file }) => file);
+  await requireTests(projectRoot, free, changed[0]?.signal);
   await noteFilesOfAgent(
     projectRoot,
     changed.map(({ file }) => portableRelative(projectRoot, file)),
@@ -107,6 +112,15 @@ function permitFor(projectRoot: string, path: string, before: string, after: str
   const file = portableRelative(projectRoot, path);
   const content = createHash('sha256').update(after).digest('hex');
   return { kind: 'change', file, change: changedLines(before, after), approval: { file, content } } as const;
+}
+
+/** A test is a program that runs with the others. */
+async function requireTests(projectRoot: string, files: readonly string[], signal?: AbortSignal): Promise<void> {
+  const tests = files.filter(isTest).map((file) => portableRelative(projectRoot, file));
+  if (tests.length === 0 || !(await doTestsRun(projectRoot)) || (await mayWriteTests(projectRoot, signal))) return;
+  throw new Error(
+    `The designer wants no tests from you in this project, so ${tests.join(', ')} was not written. Go on without tests.`,
+  );
 }
 
 async function requirePermits(projectRoot: string, permits: Permit[], signal?: AbortSignal): Promise<void> {

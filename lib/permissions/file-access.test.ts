@@ -2,6 +2,8 @@ import { symlink } from 'node:fs/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { freshHome, freshProject, type Project } from '../../e2e/harness/project.ts';
 import { listProjectDirectory, readProjectFile, writeProjectFile } from '../project-files/project-files.ts';
+import { noteCommandOfAgent } from './agent-files.ts';
+import { agentFilesOfCommand } from './node-files.ts';
 import { type AskUser, askUserWith, type Permit } from './permission.ts';
 
 const ask = vi.fn<AskUser>();
@@ -269,4 +271,36 @@ test('a secret file is never read, nor anything behind a link out of the project
   expect(await read('public.pem')).toMatchObject({ content: '-----BEGIN CERTIFICATE-----' });
   // Workspaces are built that way.
   expect(await read('node_modules/ui/package.json')).toMatchObject({ content: '{}' });
+});
+
+test.each<[how: string, files: Record<string, unknown>, asks: boolean]>([
+  ['nothing runs them', {}, false],
+  ['a hook runs something else', { '.husky/pre-commit': 'npx prettier --check .' }, false],
+  ["git's own example does", { '.git/hooks/pre-commit.sample': 'npm test' }, false],
+  ['a hook does', { '.git/hooks/pre-push': '#!/bin/sh\nnpm test' }, true],
+  [
+    'a hook of another folder does',
+    { '.git/config': '[core]\n\thooksPath = .hooks', '.hooks/pre-commit': 'npx jest' },
+    true,
+  ],
+  ['a tool for hooks does', { 'lefthook.yml': 'pre-commit: { commands: { unit: { run: yarn test } } }' }, true],
+  ['the manifest names it', { 'package.json': { 'lint-staged': { '*.ts': 'vitest related --run' } } }, true],
+])("the agent's first test asks once for the project where they run by themselves: %s", async (_, files, asks) => {
+  await project.lay({ 'package.json': MANIFEST, ...files } as never);
+  ask.mockResolvedValue(true);
+  await write('src/components/Button/Button.test.tsx');
+  await write('src/components/Card/Card.spec.ts');
+  await write('src/components/Card/Card.tsx');
+  expect(ask.mock.calls.map(([, permits]) => permits.map(({ kind }) => kind))).toEqual(asks ? [['tests']] : []);
+});
+
+test('who wants no tests is asked no more, and an allowed command that runs them asks as a hook does', async () => {
+  await write('src/a.test.ts');
+  noteCommandOfAgent(project.root, { line: 'npx vitest', cwd: project.root });
+  for (const file of ['src/b.test.ts', 'src/c.test.ts']) {
+    await expect(write(file)).rejects.toThrow('wants no tests from you');
+  }
+  expect(ask).toHaveBeenCalledOnce();
+  const shown = await agentFilesOfCommand(project.root, { line: 'npm test', cwd: project.root });
+  expect(shown.map(({ path }) => path)).toEqual(['src/a.test.ts']);
 });

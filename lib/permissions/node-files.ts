@@ -17,6 +17,7 @@ import { storybookSettings } from '../layout/storybook-settings.ts';
 import { type Command, commandsOfAgent, filesOfAgent } from './agent-files.ts';
 import { type Read, scriptsBehind, scriptsIn } from './package-scripts.ts';
 import { projectCommands } from './project-commands.ts';
+import { isTest, runTests } from './test-runs.ts';
 
 const MODULE = /\.[cm]?[jt]sx?$/i;
 const SHELL_SCRIPT = /(\.(ba|z)?sh|[\\/][^.\\/]+)$/i;
@@ -56,7 +57,10 @@ export async function agentFilesOfCommand(projectRoot: string, command: Command)
   const commands = await commandsBehind([command], projectRoot, textOf);
   const files = await filesBehind(commands.flatMap(startedBy), projectRoot);
   const written = new Set(await filesOfAgent(projectRoot));
-  const found = files.map((file) => ({ file, path: portableRelative(projectRoot, file) }));
+  if (await runTests([command])) files.push(...[...written].filter(isTest).map((path) => resolve(projectRoot, path)));
+  const found = [...new Set(files)]
+    .filter((file) => isOwn(file, projectRoot))
+    .map((file) => ({ file, path: portableRelative(projectRoot, file) }));
   const shown = found.filter(({ path }) => written.has(path));
   return Promise.all(shown.map(async ({ file, path }) => ({ path, content: await textOf(file) })));
 }

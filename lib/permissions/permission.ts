@@ -12,6 +12,8 @@ export type Permit = {
 } /** All that the project's folder holds. Asked together with the commands that its files name. */ & (
   | { kind: 'programs' }
   | { kind: 'command'; command: ProjectCommand }
+  /** All that the agent writes in this project. */
+  | { kind: 'tests' }
   /**
    * To a file that a tool runs. Its path in the project, and what changes in it as lines with "-" and "+". One that is
    * started stays as it is, and runs once the others are changed.
