@@ -1,14 +1,16 @@
 import { createHash } from 'node:crypto';
-import { chmod, mkdir, readFile, realpath, stat, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { type Content, contentFrom } from './content.ts';
 import { takePlace } from './contested-place.ts';
 import { passOver } from './expected-failure.ts';
 import { flushFiles, flushFolders } from './flush.ts';
 import { rename, rm } from './held-files.ts';
+import { requireWritable } from './outward-links.ts';
 import { noteOwnSave } from './own-saves.ts';
 import { throughGate } from './project-gate.ts';
 import { createQueues } from './queues.ts';
+import { whereItLies } from './resolve-inside.ts';
 
 export interface WriteOptions {
   /** The file's mode. Without it a file keeps the one it has. */
@@ -166,8 +168,9 @@ async function replaceAll(
     const moves: (() => Promise<void>)[] = [];
     for (const [path, content] of contents) {
       current = path;
+      requireWritable(path);
       // A rename over a link would cut the link and leave the file behind it as it was.
-      const target = await realpath(path).catch(() => path);
+      const target = (await whereItLies(path)) ?? path;
       // A plain ".tmp" may be a file of the user's.
       const temporary = temporaryName(target);
       temporaries.push(temporary);

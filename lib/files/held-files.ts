@@ -2,6 +2,7 @@
 import { renameSync as moveSync, type RmOptions } from 'node:fs';
 import { rename as move, rm as remove } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { requireRemovable } from './outward-links.ts';
 
 /** Growing, and two seconds in all. */
 const PAUSES_MS = [10, 20, 40, 80, 150, 300, 600, 800];
@@ -10,7 +11,10 @@ const PAUSES_MS = [10, 20, 40, 80, 150, 300, 600, 800];
 export const rename = (from: string, to: string): Promise<void> => onceFree(() => move(from, to));
 
 /** As Node's, once nobody holds anything of it. */
-export const rm = (path: string, options?: RmOptions): Promise<void> => onceFree(() => remove(path, options));
+export async function rm(path: string, options?: RmOptions): Promise<void> {
+  requireRemovable(path);
+  await onceFree(() => remove(path, options));
+}
 
 /** As `rename`, for the moments before the end, when nothing waits any more. */
 export function renameSync(from: string, to: string): void {

@@ -4,6 +4,7 @@ import type { PlatformConventions } from '../../common/platforms/platform-conven
 import { publicBarrelPath } from '../components/library-barrel.ts';
 import { followMoves } from '../components/moved-exports.ts';
 import type { Content } from '../files/content.ts';
+import { requireOwn } from '../files/outward-links.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
@@ -59,6 +60,11 @@ export async function openLibrary(
   }
   const paths = resolveProjectPaths(projectRoot);
   const { specsDir, platformsDir, tokensBaseDir } = paths;
+  try {
+    for (const place of [dsLibDir, componentsDir, recipesDir, specsDir]) requireOwn(projectRoot, place);
+  } catch (error) {
+    throw new LeftOutError(`The ${platformId} library is not synced: ${(error as Error).message}`);
+  }
   const places = {
     platformRoot: root,
     dsLibDir,

@@ -5,6 +5,7 @@ import type { KeepSaved } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { flushTree } from '../files/flush.ts';
 import { rename, rm } from '../files/held-files.ts';
+import { requireOwn } from '../files/outward-links.ts';
 import { portableRelative } from '../files/portable-path.ts';
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
@@ -58,6 +59,8 @@ export class ReplacedFiles {
 
   async #openFolder(): Promise<string> {
     const all = join(this.#projectRoot, '.corvalen', 'replaced');
+    // Folders beside the project may have such names as well.
+    requireOwn(this.#projectRoot, all);
     await mkdir(all, { recursive: true });
     await removeOlder(all, folderName(this.#now() - KEPT_MS));
     const name = folderName(this.#now());

@@ -8,6 +8,7 @@ import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
+import { heedLinksOf } from '../files/outward-links.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { runAfterQuit } from '../process/quitting.ts';
 import { guardStartsWith } from '../process/run-process.ts';
@@ -39,6 +40,7 @@ export async function heedFolders(): Promise<void> {
     for (const folder of new Set([...former, userFolder()])) await knowFolder(folder);
   }
   areHeeded = true;
+  heedLinksOf(openProject);
   // Without a window nobody could be asked.
   runAfterQuit(() => {
     areHeeded = false;

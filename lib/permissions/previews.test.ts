@@ -1,4 +1,5 @@
-import { symlink } from 'node:fs/promises';
+import { readdir, symlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
 import { execNode } from '../process/spawn-utils.ts';
@@ -146,6 +147,37 @@ test('where the home folder is the project, a page gets its files, and none of w
   expect(answers[closed]).toContain('no preview shows it');
   expect(answers['/src/name.js']).toContain('Northwind');
   expect(answers['/.storybook/preview.js']).toContain('preview');
+});
+
+test('what is built to be published takes nothing over a link that leads out, and all else', async () => {
+  const home = await freshHome({ 'offer.txt': SECRET, 'folder/offer.txt': SECRET, 'work/.git/HEAD': '' });
+  await home.lay({
+    'work/ui/index.html': '<p>Northwind</p>',
+    'work/ui/public/own.txt': 'own',
+    'work/ui/.env': SECRET,
+    'work/logo.svg': 'of the repository',
+  });
+  const links = {
+    'offer.txt': '../../../offer.txt',
+    folder: '../../../folder',
+    'env.txt': '../.env',
+    'logo.svg': '../../logo.svg',
+  };
+  for (const [name, target] of Object.entries(links)) await symlink(target, home.at(`work/ui/public/${name}`));
+  const build = `
+    const { build } = await import(process.argv[1]);
+    await build({ logLevel: 'silent' });
+    // As Storybook does.
+    const { cp } = await import('node:fs/promises');
+    await cp('public', 'storybook', { dereference: true, recursive: true });`;
+  const args = ['--input-type=module', '--eval', build, import.meta.resolve('vite')];
+  const cwd = home.at('work/ui');
+  await execNode(args, { cwd, env: previewEnvironment(cwd, process.env) });
+  for (const folder of ['dist', 'storybook']) {
+    const entries = await readdir(join(cwd, folder), { recursive: true, withFileTypes: true });
+    const built = entries.flatMap((entry) => (entry.isFile() && entry.name !== 'index.html' ? entry.name : []));
+    expect([folder, built.sort()]).toEqual([folder, ['logo.svg', 'own.txt']]);
+  }
 });
 
 test('a compiler that goes on after a refusal finds an empty text', async () => {

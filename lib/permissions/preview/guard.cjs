@@ -8,7 +8,7 @@ const fs = require('node:fs');
 const { ServerResponse } = require('node:http');
 const { syncBuiltinESMExports } = require('node:module');
 const { devNull, tmpdir } = require('node:os');
-const { basename, dirname, sep } = require('node:path');
+const { basename, dirname, resolve, sep } = require('node:path');
 const { fileURLToPath } = require('node:url');
 const { isShown, realPath, showProject, upwards } = require('./shown-places.cjs');
 const { isForRequest, tameTools } = require('./tame-tools.cjs');
@@ -131,6 +131,38 @@ function isHidden(folder) {
   return path !== null && !isShown(path) && fs.existsSync(path) && isForPage(path, true);
 }
 
+/** Built pages get a public folder as it is. Whether a copy would take what no page may have, perhaps over a link. */
+function staysOut(source) {
+  const path = resolve(source instanceof URL ? fileURLToPath(source) : `${source}`);
+  const real = realPath(path);
+  if (IN_PACKAGE.test(path) || IN_PACKAGE.test(real)) return false;
+  const isOfProject = isShown(path) || `${path}${sep}`.startsWith(`${process.env.CORVALEN_PROJECT}${sep}`);
+  if (!isOfProject || (isShown(real) && !CLOSED.test(real))) return false;
+  console.warn(
+    `${path} is left out: it ${isShown(real) ? 'holds passwords or keys' : `leads out of the project, to ${real}`}.`,
+  );
+  return true;
+}
+
+function guardCopies() {
+  const { copyFile, copyFileSync, cp, cpSync } = fs;
+  const { copyFile: copyLater, cp: copyAllLater } = fs.promises;
+  const filtered = (options) => ({
+    ...options,
+    filter: (from, to) => !staysOut(from) && (options?.filter?.(from, to) ?? true),
+  });
+  Object.assign(fs, {
+    copyFileSync: (from, ...more) => staysOut(from) || copyFileSync(from, ...more),
+    copyFile: (from, ...more) => (staysOut(from) ? process.nextTick(more.at(-1), null) : copyFile(from, ...more)),
+    cpSync: (from, to, options) => cpSync(from, to, filtered(options)),
+    cp: (from, to, ...more) => cp(from, to, filtered(more.length > 1 ? more[0] : {}), more.at(-1)),
+  });
+  Object.assign(fs.promises, {
+    copyFile: async (from, ...more) => staysOut(from) || copyLater(from, ...more),
+    cp: (from, to, options) => copyAllLater(from, to, filtered(options)),
+  });
+}
+
 function guardFiles() {
   const { readFileSync, openSync, readFile, open, createReadStream, readdir, readdirSync } = fs;
   const { readFile: readContent, open: openHandle, readdir: listFolder } = fs.promises;
@@ -169,6 +201,7 @@ function guardFiles() {
     },
     open: async (file, ...more) => admit(file) && openHandle(file, ...more),
   });
+  guardCopies();
   // For whoever imports them by name.
   syncBuiltinESMExports();
 }

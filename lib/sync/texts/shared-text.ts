@@ -7,6 +7,7 @@ import { type CloudText, pullText, pushText } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
 import { isLeftEmpty } from '../../files/left-empty.ts';
+import { requireOwn } from '../../files/outward-links.ts';
 import { noteReceived } from '../../git/received-files.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { Copy, LocalCopy } from '../copy.ts';
@@ -90,6 +91,7 @@ function isLostText(
 
 async function compare(kind: TextKind, { projectRoot, config, index, onProject }: Copy) {
   const agreed = index.textVersion(kind);
+  requireOwn(projectRoot, join(projectRoot, TEXT_FILES[kind]));
   const local = await readTextFile(join(projectRoot, TEXT_FILES[kind]));
   const remote = await pullText(config, kind);
   onProject(remote.projectId);

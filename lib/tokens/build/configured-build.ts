@@ -1,4 +1,5 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { requireWritable } from '../../files/outward-links.ts';
 import { tokenBuildArgs } from '../../layout/token-paths.ts';
 import { requireApproval } from '../../permissions/approved-commands.ts';
 import { tokenBuildCommands } from '../../permissions/project-commands.ts';
@@ -14,6 +15,7 @@ export async function runConfiguredTokenBuild(
   const { build, modes } = layout;
   if (!build) throw new Error('This project declares no token build.');
   await requireApproval(projectRoot, tokenBuildCommands(layout));
+  for (const path of layout.builtCss) requireWritable(path);
   const { command, args, cwd, stdout, stderr, exitCode } = await runScript(
     {
       ...build,

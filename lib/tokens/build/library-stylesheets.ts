@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { readTextFile, updateFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { rm } from '../../files/held-files.ts';
+import { requireWritable } from '../../files/outward-links.ts';
 import { directoryBelow } from '../../layout/token-paths.ts';
 import type { ProcessOutput } from '../../process/run-process.ts';
 import { STYLE_DICTIONARY_CONFIG } from '../library-configuration.ts';
@@ -89,6 +90,8 @@ async function buildInPlace(input: BuildInput, libraryDir: string): Promise<Proc
   const stylesheets = join(libraryDir, 'src', 'tokens');
   const composed = join(stylesheets, 'variables.css');
   const outputs = modes.map(({ mode }) => directoryBelow(stylesheets, `variables.${mode}.css`));
+  // It writes through links as well.
+  for (const path of [composed, ...outputs]) requireWritable(path);
   const former = await Promise.all(
     [composed, ...outputs].map(async (path) => [path, await readTextFile(path)] as const),
   );

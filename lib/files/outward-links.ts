@@ -1,0 +1,58 @@
+/**
+ * A project may bring links along, and whoever has sent it says where they lead: to a shell's start-up file, or to folders
+ * beside the project. What is installed, and git's own folder, are linked for good reasons.
+ */
+import { lstatSync, readlinkSync, realpathSync } from 'node:fs';
+import { dirname, join, relative, resolve, sep } from 'node:path';
+import { folderWith } from './own-saves.ts';
+import { isBelow, isWithin, portableRelative } from './portable-path.ts';
+
+const LINKED_BY_TOOLS = ['node_modules', '.git'];
+
+/** Which project is open. Null where nobody brings any from elsewhere, as in a build of the cloud. */
+let openProject: () => string | null = () => null;
+
+export function heedLinksOf(project: () => string | null): void {
+  openProject = project;
+}
+
+/** Fails, and names the link, where one leads to a place of the open project from outside of the repository that tracks it. */
+export function requireWritable(path: string): void {
+  const project = openProject();
+  if (project !== null) requireOwnWay(project, path, 'written');
+}
+
+/** As `requireWritable`, for what is to go: there a link may not even lead out of the project. It may go itself. */
+export function requireRemovable(path: string): void {
+  const project = openProject();
+  if (project !== null && isBelow(project, path)) requireOwnWay(project, dirname(path), 'removed');
+}
+
+/** For whoever sends what lies there: nothing but the project itself leaves the machine. */
+export const requireOwn = (project: string, path: string): void => requireOwnWay(project, path, 'sent');
+
+function requireOwnWay(project: string, path: string, doing: 'written' | 'removed' | 'sent'): void {
+  if (!isBelow(project, path)) return;
+  const names = relative(project, resolve(path)).split(sep);
+  if (names.some((name) => LINKED_BY_TOOLS.includes(name))) return;
+  const places = names.map((_, index) => join(project, ...names.slice(0, index + 1)));
+  const links = places.filter((place) => lstatSync(place, { throwIfNoEntry: false })?.isSymbolicLink());
+  if (links.length === 0) return;
+  const repository = doing === 'written' ? folderWith('.git', project) : null;
+  const own = realpathSync(repository ?? project);
+  const link = links.find((one) => !isWithin(own, endOf(one)));
+  if (link === undefined) return;
+  const around = repository === null ? 'project' : 'repository';
+  throw new Error(
+    `${portableRelative(project, link)} is a link that leads out of the ${around}, so nothing is ${doing} through it. Put the file or folder itself in its place.`,
+  );
+}
+
+/** Also of a link to what isn't there yet. */
+function endOf(link: string): string {
+  try {
+    return realpathSync(link);
+  } catch {
+    return resolve(realpathSync(dirname(link)), readlinkSync(link));
+  }
+}
