@@ -19,6 +19,11 @@ export async function leaveOtherCanvases(platformsDir: string): Promise<void> {
   await opened?.leaveOthers(platformsDir);
 }
 
+/** Once it needs more than is installed, which it then offers to install. */
+export async function renewCanvas(): Promise<void> {
+  await opened?.renew();
+}
+
 /** The canvas of the studio's window. */
 export function openCanvasServer(window: EventWindow): CanvasServer {
   const server = new CanvasServer({

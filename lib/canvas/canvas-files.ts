@@ -8,6 +8,7 @@ import { rm } from '../files/held-files.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
+import { waitingPackages } from '../platforms/background-install.ts';
 import {
   canvasFramework,
   canvasUnsupportedReason,
@@ -69,6 +70,10 @@ export async function writeCanvasRuntime(
   if (!viteDir) {
     const reason = "The canvas runs on the library's own Vite, and this library has none installed.";
     throw new (isInstalled(home) ? Error : PackagesMissingError)(reason);
+  }
+  const waiting = [...new Set([libraryDir, home].flatMap(waitingPackages))];
+  if (waiting.length > 0) {
+    throw new PackagesMissingError(`The canvas needs ${waiting.join(', ')}, from git or a web address.`);
   }
   const frameworkPackage = resolveFrameworkPackage(home, conventions);
   if (!frameworkPackage) {

@@ -85,6 +85,17 @@ export class CanvasServer {
     return this.getState();
   }
 
+  /** Starts what is served anew. */
+  async renew(): Promise<void> {
+    const key = this.#wanted;
+    const [platformsDir, platformId] = key?.split('\0') ?? [];
+    if (key === null || !platformsDir || !platformId || this.#isClosed) return;
+    await this.#requests.ask((overtaken) => {
+      this.#served = null;
+      return this.#launch(key, platformsDir, platformId, overtaken);
+    });
+  }
+
   /** Ends what is served for another project: a large library takes hundreds of megabytes. */
   async leaveOthers(platformsDir: string): Promise<void> {
     if (this.#wanted?.startsWith(`${resolve(platformsDir)}\0`) === false) await this.stop();

@@ -1,6 +1,8 @@
 /** Installs a library's dependencies anew after a teammate has changed them. */
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
+import { renewCanvas } from '../canvas/active-canvas.ts';
+import { installQuietly, QUIETLY } from '../platforms/background-install.ts';
 import { rollupRepairArgs } from '../platforms/rollup-binding.ts';
 import { execNpm } from '../process/spawn-utils.ts';
 
@@ -45,12 +47,12 @@ export async function installLibrary(libraryDir: string): Promise<void> {
     ...process.env,
     PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
     STORYBOOK_DISABLE_TELEMETRY: '1',
-    // Nobody has looked at the scripts of what a teammate has added.
-    npm_config_ignore_scripts: 'true',
   };
-  const options = { cwd: libraryDir, env, maxBuffer: 64 * 1024 * 1024 };
+  const options = { env, maxBuffer: 64 * 1024 * 1024 };
   // Saved, the lock file would take this machine's form, travel, and take the next one's there.
-  await execNpm(['install', '--include=optional', '--no-save'], options);
+  const waiting = await installQuietly(libraryDir, ['--include=optional', '--no-save'], options);
+  // It offers to install them, which brings the rest as well.
+  if (waiting.length > 0) return renewCanvas();
   const repair = rollupRepairArgs(libraryDir);
-  if (repair) await execNpm(repair, options);
+  if (repair) await execNpm(repair, { ...options, cwd: libraryDir, env: { ...env, ...QUIETLY } });
 }

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { LIBRARY_PREFIX, PACKAGE_FILE_UNIT } from '../../common/sync/unit-names.ts';
+import { QUIETLY } from '../platforms/background-install.ts';
 import { isFile } from '../process/search-path.ts';
 import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
 
@@ -17,8 +18,8 @@ export const isDependencyUnit = (name: string): boolean => isLockUnit(name) || n
  */
 export async function renewLock(libraryDir: string): Promise<boolean> {
   if (!LOCK_FILES.some((file) => isFile(join(libraryDir, file)))) return true;
-  const quietly = ['--ignore-scripts', '--no-audit', '--no-fund', '--fetch-retries=1'];
-  const options = { cwd: libraryDir, timeout: MOST_MS, grace: NPM_GRACE_MS };
+  const quietly = ['--no-audit', '--no-fund', '--fetch-retries=1'];
+  const options = { cwd: libraryDir, env: { ...process.env, ...QUIETLY }, timeout: MOST_MS, grace: NPM_GRACE_MS };
   return execNpm(['install', '--package-lock-only', ...quietly], options).then(
     () => true,
     (error) => {

@@ -4,13 +4,18 @@ import { dirname, join } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { isWithin } from '../files/portable-path.ts';
+import { waitingPackages } from './background-install.ts';
 import { type RunningJob, runCommand } from './platform-job.ts';
 
 type Install = ['npm' | 'npx', ...string[]];
 
-/** Whether Node would find none of them from there, neither the library's own nor those of its repository. */
+/**
+ * Whether Node would find none of them from there, neither the library's own nor those of its repository, or some of them
+ * wait to be installed by somebody.
+ */
 export function lacksPackages(libraryDir: string): boolean {
   if (!existsSync(join(libraryDir, 'package.json'))) return false;
+  if (waitingPackages(libraryDir).length > 0) return true;
   for (let folder = libraryDir; ; folder = dirname(folder)) {
     if (existsSync(join(folder, 'node_modules'))) return false;
     if (folder === dirname(folder)) return true;

@@ -39,7 +39,7 @@ export function execNode(args: readonly string[], options: ExecOptions = {}): Pr
 export function execNpm(args: readonly string[], options: ExecOptions = {}): Promise<ProcessOutput> {
   // It may have minutes to go, in a folder that somebody else takes over once this process was killed.
   const work = () => run(getNpmBin(options), args, { ...options, isGuarded: true });
-  const isInstall = ['install', 'ci'].includes(args[0] ?? '') && !args.includes('--package-lock-only');
+  const isInstall = ['install', 'uninstall', 'ci'].includes(args[0] ?? '') && !args.includes('--package-lock-only');
   return isInstall && options.cwd ? checkedInstall(options.cwd, work) : work();
 }
 

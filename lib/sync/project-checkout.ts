@@ -11,9 +11,10 @@ import { portableRelative } from '../files/portable-path.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
 import { ensureCorvalenIgnored } from '../layout/ignored-folders.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+import { installQuietly } from '../platforms/background-install.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { isFile } from '../process/search-path.ts';
-import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
+import { NPM_GRACE_MS } from '../process/spawn-utils.ts';
 import { NewProjectFolder } from '../projects/new-project-folder.ts';
 import { recordRecentProject } from '../settings/recent-projects.ts';
 import { updateSettings } from '../settings/settings-store.ts';
@@ -104,12 +105,10 @@ async function installDependencies(root: string, signal: AbortSignal): Promise<s
     CI: '1',
     PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
     STORYBOOK_DISABLE_TELEMETRY: '1',
-    // What came from outside never runs by itself.
-    npm_config_ignore_scripts: 'true',
   };
-  const options = { cwd: folder, env, maxBuffer: MOST_OUTPUT, grace: NPM_GRACE_MS, signal };
+  const options = { env, maxBuffer: MOST_OUTPUT, grace: NPM_GRACE_MS, signal };
   try {
-    await execNpm(['install', '--include=optional'], options);
+    await installQuietly(folder, ['--include=optional'], options);
     return [];
   } catch (error) {
     return [`Dependency install failed in ${portableRelative(root, folder) || '.'}: ${(error as Error).message}`];

@@ -32,7 +32,8 @@ export function useLibrarySetUp(
   const platform = all.find(({ id }) => id === active);
   const isElsewhere =
     conventionText(conventions, 'paths', 'libraryRoot') ?? conventionText(conventions, 'storybook', 'cwd');
-  if (!platform || status === 'running' || status === 'starting') return null;
+  // The canvas may lack one that Storybook does without.
+  if (!platform || (!hasNoPackages && ['running', 'starting'].includes(status))) return null;
   // Where the library lies, and so whether there is one, can't be told.
   if (conventionsProblem !== null) return null;
 
@@ -49,7 +50,8 @@ export function useLibrarySetUp(
       : initialized
         ? {
             label: 'Install packages',
-            reason: 'The packages of this library aren’t installed on this computer yet.',
+            reason:
+              'Not all packages of this library are installed on this computer yet. Installing them also runs the scripts that they and the library bring along.',
           }
         : {
             label: `Set up ${name}`,

@@ -62,7 +62,7 @@ export function outcomeHere(result: DistributionResult, { version, brand, target
   const { lacksPackages, log } = result;
   if (lacksPackages !== undefined) {
     const name = platforms.get().all.find(({ id }) => id === lacksPackages)?.name ?? lacksPackages;
-    const message = `The packages of the ${name} library aren’t installed on this computer yet. Install them, then build ${version} again.`;
+    const message = `The packages of the ${name} library aren’t installed on this computer yet. Install them, which also runs the scripts that they bring along, then build ${version} again.`;
     return { ok: false, message, lacksPackages };
   }
   return {
