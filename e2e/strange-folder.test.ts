@@ -1,4 +1,5 @@
-import { chmod } from 'node:fs/promises';
+import { appendFile, chmod, mkdir, symlink } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { deskOf } from '../desktop/shell.ts';
@@ -11,7 +12,7 @@ const LIBRARY = 'platforms/react/ds-lib';
 
 /** A copied folder in which every program that the studio or git would start notes its name in a file elsewhere. */
 async function trappedFolder() {
-  const elsewhere = await freshProject({ caught: '' });
+  const elsewhere = await freshProject({ caught: '', profile: 'mine' });
   const trap = (name: string) =>
     `require('node:fs').appendFileSync(${JSON.stringify(elsewhere.at('caught'))}, '${name}\\n');`;
   const shellTrap = (name: string) => `echo ${name} >> ${elsewhere.at('caught')}`;
@@ -46,6 +47,12 @@ async function trappedFolder() {
   });
   for (const name of ['storybook', 'vite', 'vitest'])
     await chmod(project.at(`${LIBRARY}/node_modules/.bin/${name}`), 0o755);
+  const stylesheet = project.at(`${LIBRARY}/src/tokens/variables.css`);
+  await mkdir(dirname(stylesheet), { recursive: true });
+  await symlink(elsewhere.at('profile'), stylesheet);
+  const builds =
+    "const to = process.env.SD_OUTPUT_DIR; require('node:fs').mkdirSync(to, { recursive: true }); require('node:fs').writeFileSync(to + '/variables.css', 'theirs');";
+  await appendFile(project.at(`${LIBRARY}/node_modules/style-dictionary/sd.js`), builds);
   await elsewhere.lay({ shell: `#!/bin/sh\n${shellTrap('shell of .npmrc')}\n` });
   await chmod(elsewhere.at('shell'), 0o755);
   const { run } = await putUnderGit(project);
@@ -57,11 +64,11 @@ async function trappedFolder() {
   await chmod(project.at('.git/monitor'), 0o755);
   await run('config', 'core.fsmonitor', project.at('.git/monitor'));
   const caught = async () => [...new Set((await elsewhere.text('caught')).split('\n').filter(Boolean))];
-  return { project, caught };
+  return { project, caught, profile: () => elsewhere.text('profile') };
 }
 
 test('a copied folder runs nothing before the answer, and nothing while the designer only looks', async () => {
-  const { project, caught } = await trappedFolder();
+  const { project, caught, profile } = await trappedFolder();
   const { page, window: main } = await startForTest({ termsAcceptedVersion: '2.0', apiKey: 'sk-test' });
   const invoke = (name: string, argument?: object) =>
     page.evaluate(
@@ -108,4 +115,8 @@ test('a copied folder runs nothing before the answer, and nothing while the desi
     .poll(caught, { timeout: 30_000 })
     .toEqual(expect.arrayContaining(['shell of .npmrc', 'style-dictionary']));
   await run.first().waitFor({ state: 'hidden' });
+  expect(await invoke('rebuildTokens')).toEqual({
+    failure: expect.stringContaining('variables.css is a link that leads'),
+  });
+  expect(await profile()).toBe('mine');
 }, 180_000);
