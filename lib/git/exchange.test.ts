@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { chmod, rm } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import {
   behindRemote,
@@ -134,7 +134,10 @@ test.each<[string, (run: TestRepository['run']) => Promise<unknown>]>([
   ['by a rebase', (run) => run('cherry-pick', 'main~2..main')],
 ])('a branch goes on from the remote’s state once its commits were merged there %s', async (_, merge) => {
   const here = await mergedElsewhere(merge);
-  await here.project.lay({ 'mine.json': 'mine' });
+  // As Git LFS leaves it on a machine that has lost the program.
+  const hook = '.git/hooks/post-checkout';
+  await here.project.lay({ 'mine.json': 'mine', [hook]: '#!/bin/sh\nexit 2\n' });
+  await chmod(here.project.at(hook), 0o755);
   expect(await pull(here.repository)).toEqual({ ok: true });
   expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n?? mine.json');
   expect(await here.project.text('card.json')).toBe('card, improved');
