@@ -2,9 +2,9 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { renewCanvas } from '../canvas/active-canvas.ts';
-import { installQuietly, QUIETLY } from '../platforms/background-install.ts';
+import { installQuietly } from '../platforms/background-install.ts';
 import { rollupRepairArgs } from '../platforms/rollup-binding.ts';
-import { execNpm } from '../process/spawn-utils.ts';
+import { execNpm, QUIETLY } from '../process/spawn-utils.ts';
 
 export interface DependencyInstaller {
   schedule(libraryDir: string): void;

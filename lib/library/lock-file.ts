@@ -1,8 +1,7 @@
 import { join } from 'node:path';
 import { LIBRARY_PREFIX, PACKAGE_FILE_UNIT } from '../../common/sync/unit-names.ts';
-import { QUIETLY } from '../platforms/background-install.ts';
 import { isFile } from '../process/search-path.ts';
-import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
+import { execNpm, NPM_GRACE_MS, QUIETLY } from '../process/spawn-utils.ts';
 
 /** As npm names them. */
 const LOCK_FILES = ['package-lock.json', 'npm-shrinkwrap.json'];

@@ -22,6 +22,9 @@ test.each([
   ['.', 'pnpm t && cd packages/ui && pnpm build', ['test', 'ui build']],
   ['.', 'npm --prefix packages/ui run build', ['ui build']],
   ['.', 'npm run build --workspaces', ['ui build']],
+  ['packages/app', 'yarn workspace ui build', ['ui build']],
+  ['.', 'npx nx run ui:build', ['ui build']],
+  ['.', '"C:\\Program Files\\nodejs\\npm.cmd" run start', ['start']],
   ['.', 'npm restart', ['start']],
   ['.', 'npm ci', ['prepare']],
   ['.', 'node --run start', ['start']],
@@ -30,6 +33,7 @@ test.each([
   const project = await freshProject({
     'package.json': { scripts: SCRIPTS, workspaces: ['packages/*'] },
     'packages/ui/package.json': { scripts: { build: 'x' } },
+    'packages/app/package.json': {},
     'src/a.ts': '',
   });
   const read = (file: string) => readFile(file, 'utf8').catch(() => '');

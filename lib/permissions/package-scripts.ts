@@ -13,7 +13,7 @@ export interface PackageScript extends Command {
 export type Read = (file: string) => Promise<string>;
 
 const STARTS_SCRIPTS =
-  /(^|[\s"'/])(npm|pnpm|yarn|bun|corepack|npm-run-all2?|run-[sp]|concurrently|turbo|nx|lerna|wireit)(\.cmd)?(?=\s|$|["'])|--run\b/;
+  /(^|[\s"'/\\])(npm|pnpm|yarn|bun|corepack|npm-run-all2?|run-[sp]|concurrently|turbo|nx|lerna|wireit)(\.cmd)?(?=\s|$|["'])|--run\b/;
 const IN_OTHER_PACKAGES =
   /(^|\s)(-w|-ws|-r|--workspaces?|--recursive|--filter|-F|workspaces?|turbo|nx|lerna)(?=[\s=]|$)/;
 const INSTALLS = /(^|\s)(i|ci|install|add|pack|publish|rebuild)(\s|$)|\byarn\s*($|[&;|]|-)/;
@@ -38,12 +38,18 @@ export async function scriptsBehind(commands: readonly Command[], read: Read): P
 async function scriptsOfLine({ line, cwd }: Command, read: Read): Promise<PackageScript[]> {
   if (!STARTS_SCRIPTS.test(line)) return [];
   const words = line.split(/[\s'"=;&|()]+/).filter(Boolean);
-  const isNamed = namesOf(words, INSTALLS.test(line));
+  const isElsewhere = IN_OTHER_PACKAGES.test(line);
+  // As "nx run ui:build" and "turbo run ui#build" name one.
+  const names = isElsewhere ? words.flatMap((word) => [word, word.replace(/^.*?[:#]/, '')]) : words;
+  const isNamed = namesOf(names, INSTALLS.test(line));
   // It may go into another folder first, by "cd" or by an option.
   const own = await Promise.all(['.', ...words].map((word) => packageAround(resolve(cwd, word), word === '.', read)));
   const folders = new Set(own.filter((folder) => folder !== null));
-  if (IN_OTHER_PACKAGES.test(line)) {
-    for (const folder of [...folders]) for (const other of await workspacesOf(folder, read)) folders.add(other);
+  if (isElsewhere) {
+    // From inside a package they reach its neighbours, too.
+    for (const folder of [...folders].flatMap(upwards)) {
+      for (const other of await workspacesOf(folder, read)) folders.add(other);
+    }
   }
   const scripts = (await Promise.all([...folders].map((folder) => scriptsIn(folder, read)))).flat();
   return scripts.filter(({ name }) => isNamed(name));
@@ -57,6 +63,9 @@ function namesOf(words: readonly string[], installs: boolean): (name: string) =>
   return (name) =>
     isMeant(name) || isMeant(name.replace(/^(pre|post)/, '')) || (installs && WITH_PACKAGES.includes(name));
 }
+
+const upwards = (folder: string): string[] =>
+  dirname(folder) === folder ? [folder] : [folder, ...upwards(dirname(folder))];
 
 /** Package managers look in the folders above, too. */
 async function packageAround(folder: string, looksAbove: boolean, read: Read): Promise<string | null> {

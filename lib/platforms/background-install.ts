@@ -7,14 +7,11 @@ import { dirname, join } from 'node:path';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
 import { ProcessFailure } from '../process/run-process.ts';
-import { type ExecOptions, execNpm } from '../process/spawn-utils.ts';
+import { type ExecOptions, execNpm, QUIETLY } from '../process/spawn-utils.ts';
 
 /** From git or a web address, also as "owner/repository". */
 const ELSEWHERE = /^(git[+@:]|https?:|ssh:|(github|gitlab|bitbucket|gist):)|^[\w-]+\/[\w.-]+(#.*)?$/i;
 const REFUSED = /Refusing to fetch "(@?[^@"]+)@/;
-
-/** Npm fetches nothing from git then, whatever a package or a lock file says. Versions before 11 don't know it. */
-export const QUIETLY = { npm_config_ignore_scripts: 'true', npm_config_allow_git: 'none' };
 
 /** The library's packages from git or a web address that aren't installed yet. */
 export function waitingPackages(libraryDir: string): string[] {

@@ -17,6 +17,12 @@ export const INSTALLED_ONLY = {
   npm_config_update_notifier: 'false',
 };
 
+/**
+ * For an npm that shall run nothing of what it installs. Then it fetches nothing from git either, whatever a package or a
+ * lock file says, since that comes with settings of its own. Versions before 11 don't know this.
+ */
+export const QUIETLY = { npm_config_ignore_scripts: 'true', npm_config_allow_git: 'none' };
+
 /** In which an npm that is stopped puts `node_modules` back as it was. */
 export const NPM_GRACE_MS = 10_000;
 

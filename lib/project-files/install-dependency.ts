@@ -3,7 +3,7 @@ import type { DependencyRequest } from '../../common/contract/project-files.ts';
 import type { InstalledDependency } from '../../common/project/project-files.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { requirePrograms } from '../permissions/approved-commands.ts';
-import { execNpm, NPM_GRACE_MS } from '../process/spawn-utils.ts';
+import { execNpm, NPM_GRACE_MS, QUIETLY } from '../process/spawn-utils.ts';
 import { activePlatform } from './project-files.ts';
 
 const LIMITS = { timeout: 120_000, maxBuffer: 5 * 1024 * 1024, grace: NPM_GRACE_MS };
@@ -25,7 +25,7 @@ export async function installDependency(
   const { dsLibDir } = await activePlatform(projectRoot);
   const args = ['install', spec, ...(request.isDev ? ['--save-dev'] : [])];
   // The designer allowed a package, not the commands that it brings along.
-  const env = { ...process.env, FORCE_COLOR: '0', npm_config_ignore_scripts: 'true' };
+  const env = { ...process.env, FORCE_COLOR: '0', ...QUIETLY };
   // Two runs of npm in one folder undo each other's changes.
   const { stderr } = await inTurn(dsLibDir, () =>
     execNpm(args, { ...LIMITS, cwd: dsLibDir, env, ...(signal && { signal }) }),
