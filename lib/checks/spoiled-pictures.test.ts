@@ -113,8 +113,8 @@ test('a web font that only its second address has is no missing one', async () =
 });
 
 test('a page that is reloaded while its picture is taken, even twice, costs neither the answer nor its truth', async () => {
-  // Somewhere among these moments the browser takes the picture.
-  const moments = [180, 200, 220, 240, 260];
+  // The first is before any picture, and somewhere among the others the browser takes it.
+  const moments = [20, 180, 200, 220, 240, 260];
   const page = (id: string, colour: string) => `<div id="storybook-root">${box(colour)}</div><script>
     new WebSocket('ws://' + location.host + '/news?${id}').onmessage = ({ data }) => {
       if (data.includes('full-reload')) location.reload();
@@ -124,23 +124,25 @@ test('a page that is reloaded while its picture is taken, even twice, costs neit
   const { place, server, stories } = await storybookWith(
     Object.fromEntries(names.map((id) => [id, { name: id, page: page(id, '#f00') }])),
   );
-  const reloads = new Map<string, number>();
+  const pages = new Map(names.map((id) => [id, [] as { send: (news: string) => void }[]]));
   server.onSocket('/news', (socket, { url }) => {
     const id = url?.split('?')[1] ?? '';
-    const count = (reloads.get(id) ?? 0) + 1;
-    reloads.set(id, count);
+    const told = pages.get(id) ?? [];
+    told.push(socket);
     socket.send('{"type":"connected"}');
-    if (count > 2) return;
+    if (told.length > 2) return;
     setTimeout(
       () => {
-        if (count === 2) stories[id] = { name: id, page: page(id, '#00f') };
-        socket.send('{"type":"full-reload"}');
+        stories[id] = { name: id, page: page(id, '#00f') };
+        // As Vite does: every page hears of it, also one that was opened meanwhile.
+        for (const one of told) one.send('{"type":"full-reload"}');
       },
       Number(id.slice(6)),
     );
   });
   const { stories: seen } = await runVisualTest({ componentName: 'save-button' }, place);
-  expect(seen.map(({ screenshot, warning }) => warning ?? readPicture(screenshot).colour)).toEqual(
-    moments.map(() => '0 0 255'),
-  );
+  const [first, ...others] = seen.map(({ screenshot, warning }) => warning ?? readPicture(screenshot).colour);
+  expect(first).toBe('0 0 255');
+  // A picture that was done before the change is none of a page that goes.
+  for (const colour of others) expect(['0 0 255', '255 0 0']).toContain(colour);
 });

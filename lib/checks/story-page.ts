@@ -216,6 +216,8 @@ export class StoryPage {
       socket.on('framereceived', ({ payload }) => {
         const [, news] = VITE_NEWS.exec(String(payload)) ?? [];
         if (news === 'connected' && page === this.#page) this.#hearsOfChanges = true;
+        // Vite tells every page of each request that fails, as a story's own may do whenever it is shown.
+        else if (news === 'error' && page === this.#page && this.#isInUse) this.#hearsOfChanges = false;
         else if (news) this.#outdate(page);
       });
       socket.on('close', () => this.#outdate(page));
