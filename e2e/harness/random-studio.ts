@@ -292,7 +292,9 @@ export class RandomStudio {
       const path = join(isInfrastructureSyncName(name) ? library : folder, key);
       const text = await this.folder.text(path).catch(() => undefined);
       const own = text === undefined ? undefined : blobSha(withLineFeeds(text));
-      if (this.#random(2) === 0 || own !== landing.from.files[key]) continue;
+      // Of what only this user has, a copy is kept before it gives way.
+      const isKept = own !== undefined && !this.#project.blobs.has(own);
+      if (this.#random(2) === 0 || own !== landing.from.files[key] || isKept) continue;
       await this.folder.lay({ [path]: String(this.#project.blobs.get(sha)) });
       this.#halfWritten = dirName;
     }

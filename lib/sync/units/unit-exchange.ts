@@ -103,7 +103,8 @@ export class UnitExchange {
     const version = joined?.version ?? { ...(await this.#download(unit, { ...left, ...own })), ...beside };
     const yaml = isWritten && head.specSha !== null ? String(await transport.download(head.specSha)) : null;
     if (yaml !== null) requireSpec(name, yaml);
-    if (landing && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
+    // What was joined can be joined again after a crash. Brought to its end, the head would undo what was deleted here.
+    if (landing && !joined && !this.#memory.noteOf(name)?.landing) this.#memory.note([[name, { landing }]]);
 
     // Another branch brings its own list of exports.
     if (!isWhole) await nameAgain(unit, version, this.#copy, this.#memory);
