@@ -8,6 +8,7 @@ import {
   listDistributionTargets,
   listReleases,
 } from '../lib/cloud/releases.ts';
+import { missingImports } from '../lib/components/missing-imports.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
@@ -38,7 +39,12 @@ export const registerReleaseHandlers = () =>
     }),
     getReleaseSuggestion: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }) => {
       const suggestion = await getReleaseSuggestion(config);
-      return suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion);
+      const isShared = (await openCopy(projectRoot, config)).index.branch === DEFAULT_BRANCH;
+      const [named, missing] = await Promise.all([
+        suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion),
+        isShared ? missingImports(projectRoot).catch(() => []) : [],
+      ]);
+      return { ...named, ...(missing.length > 0 && { missingImports: missing }) };
     }),
     cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog, brand }) => {
       if (brand !== undefined) await releaseBrand(projectRoot, config, brand).catch(unlessBuiltHere);

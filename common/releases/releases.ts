@@ -54,6 +54,8 @@ export interface ReleaseSuggestion {
   previousVersion: string | null;
   /** Against the previous release, or against nothing. */
   diff: ReleaseDiff;
+  /** Why no package could be built, in sentences. Only told where the files of the shared copy are here. */
+  missingImports?: string[];
 }
 
 /** Where a project's packages go. */

@@ -69,20 +69,33 @@ export async function importsOnly(path: string, fits: (file: string) => boolean,
   seen.add(path);
   if (!fits(path)) return false;
   if (isSingleFile(path)) return true;
-  const { staticImports, staticExports } = await parsed(path);
-  const requests = [...staticImports, ...staticExports.flatMap(({ entries }) => entries)].flatMap(
-    ({ moduleRequest }) => moduleRequest?.value ?? [],
-  );
-  for (const request of requests.filter((one) => one.startsWith('.'))) {
+  for (const request of await relativeImports(path)) {
     const target = resolveModule(path, request);
-    const isThere = target
-      ? await importsOnly(target, fits, seen)
-      : existsSync(resolve(dirname(path), request.replace(/\?.*$/, '')));
-    if (!isThere) return false;
+    if (!(target ? await importsOnly(target, fits, seen) : leadsToFile(path, request))) return false;
   }
   return true;
 }
 
+/** As a module names them, those that it only hands on included. */
+export async function relativeImports(path: string): Promise<string[]> {
+  const { staticImports, staticExports } = await parsed(path);
+  const requests = [...staticImports, ...staticExports.flatMap(({ entries }) => entries)].flatMap(
+    ({ moduleRequest }) => moduleRequest?.value ?? [],
+  );
+  return [...new Set(requests.filter((one) => one.startsWith('.')))];
+}
+
+/** Also to a picture, a stylesheet or types. */
+export function leadsToFile(importer: string, request: string): boolean {
+  const path = resolve(dirname(importer), request.replace(/\?.*$/, ''));
+  return (
+    resolveModule(importer, request) !== null || ['', '.json', '.d.ts'].some((ending) => existsSync(path + ending))
+  );
+}
+
 async function parsed(path: string) {
-  return parseSync(path, await readFile(path, 'utf8'), { lang: languageOf(path), sourceType: 'module' }).module;
+  const text = await readFile(path, 'utf8');
+  if (!isSingleFile(path)) return parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).module;
+  const scripts = [...text.matchAll(/<script\b[^>]*>(.*?)<\/script>/gs)].map((match) => match[1]);
+  return parseSync(path, scripts.join('\n'), { lang: 'ts', sourceType: 'module' }).module;
 }

@@ -126,13 +126,23 @@ function lookAgainAfterEachPass(): () => void {
 /** A version never changes, so nobody should find out afterwards. */
 function LeftOut() {
   const leftOut = useStore(published, (now) => now.leftOut);
+  const missing = useStore(published, (now) => now.unpublished?.missingImports);
   useEffect(lookAgainAfterEachPass, []);
-  if (leftOut.length === 0) return null;
-  const more = leftOut.length - MOST_NAMED;
   return (
-    <Alert variant="warning" heading="Not everything on this computer will be in the version">
+    <>
+      <Faults heading="Not everything on this computer will be in the version" sentences={leftOut} />
+      <Faults heading="The packages of this version can’t be built" sentences={missing ?? []} />
+    </>
+  );
+}
+
+function Faults({ heading, sentences }: { heading: string; sentences: readonly string[] }) {
+  if (sentences.length === 0) return null;
+  const more = sentences.length - MOST_NAMED;
+  return (
+    <Alert variant="warning" heading={heading}>
       <ul className="published__left-out">
-        {leftOut.slice(0, MOST_NAMED).map((sentence) => (
+        {sentences.slice(0, MOST_NAMED).map((sentence) => (
           <li key={sentence}>{sentence}</li>
         ))}
         {more > 0 && <li>…and {more} more</li>}

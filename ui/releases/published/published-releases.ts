@@ -1,5 +1,5 @@
 import type { NewRelease } from '../../../common/contract/releases.ts';
-import type { Deployment, DistributionTarget, Release, ReleaseDiff } from '../../../common/releases/releases.ts';
+import type { Deployment, DistributionTarget, Release, ReleaseSuggestion } from '../../../common/releases/releases.ts';
 import { listBrands } from '../../bridge/brands.ts';
 import { cloudFailureText } from '../../bridge/cloud-failure.ts';
 import {
@@ -34,7 +34,7 @@ export interface PublishedState {
   /** Where there are no targets: why packages couldn't be made anyway. */
   problem: string | null;
   /** What has changed since the last version; null while nobody has said. */
-  unpublished: { previousVersion: string | null; diff: ReleaseDiff } | null;
+  unpublished: Pick<ReleaseSuggestion, 'previousVersion' | 'diff' | 'missingImports'> | null;
   isFormOpen: boolean;
   isSuggesting: boolean;
   version: string;
