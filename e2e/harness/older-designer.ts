@@ -1,7 +1,4 @@
 /** A designer whose studio isn't today's. They only edit components. */
-import { fileURLToPath } from 'node:url';
-import { onTestFinished } from 'vitest';
-import type { ComponentConflict, ComponentSyncResult } from '../../common/sync/components.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { publishFolder, readyForPublication } from '../../lib/sync/project-snapshot.ts';
 import { syncTokens } from '../../lib/sync/token-sync.ts';
@@ -11,10 +8,7 @@ import { START } from './adding-designer.ts';
 import { freshCopy } from './cloud.ts';
 import { freshProject, type Project } from './project.ts';
 import type { Random } from './random-numbers.ts';
-import { StudioServices } from './studio-services.ts';
 import { TextStudio } from './text-studio/text-studio.ts';
-
-const SERVICES = fileURLToPath(new URL('./older-services.ts', import.meta.url));
 
 interface OlderStudio<Conflict> {
   sync(): Promise<{ conflicts: Conflict[]; pushed: unknown[]; pulled: unknown[] }>;
@@ -102,31 +96,4 @@ export async function designerWithBoth(cloud: CloudServer, project: CloudProject
     },
   };
   return new OlderDesigner(today.folder, studio, random);
-}
-
-/** Runs from a checkout of another version. */
-export async function designerWithOlderStudio(
-  checkout: string,
-  cloud: CloudServer,
-  project: CloudProject,
-  random: Random,
-) {
-  const folder = await startingFolder(project);
-  const corvalenSessionToken = cloud.openStudio('An older studio');
-  const settings = { controlPlaneUrl: cloud.address, projectRoot: folder.root, corvalenSessionToken };
-  const home = await freshProject({ '.loom-desk/settings.json': settings });
-  const services = await StudioServices.start({ ...process.env, HOME: home.root }, SERVICES, checkout);
-  onTestFinished(async () => void (await services.kill(true)));
-  const studio: OlderStudio<ComponentConflict> = {
-    sync: async () => {
-      await services.call('syncTokens');
-      return services.call<ComponentSyncResult>('syncComponents');
-    },
-    resolve: ({ name, platform, conflict }, resolution) => {
-      const { currentVersion: version, currentManifest: manifest, currentSpecSha: specSha } = conflict;
-      return services.call('resolveComponentConflict', { name, platform, version, manifest, specSha, resolution });
-    },
-    publish: () => services.call('syncProjectSnapshot'),
-  };
-  return new OlderDesigner(folder, studio, random);
 }

@@ -40,9 +40,8 @@ export class StudioServices {
     });
   }
 
-  /** The program is one that calls `answerCalls`. */
-  static async start(env: NodeJS.ProcessEnv, program = import.meta.filename, ...given: string[]) {
-    const child = fork(program, given, { env, serialization: 'advanced' });
+  static async start(env: NodeJS.ProcessEnv) {
+    const child = fork(import.meta.filename, [], { env, serialization: 'advanced' });
     await once(child, 'message');
     return new StudioServices(child);
   }
@@ -90,7 +89,7 @@ function isRunning(pid: number): boolean {
   }
 }
 
-export function answerCalls(services: readonly Service[]): void {
+function answerCalls(services: readonly Service[]): void {
   const handlers = new Map(services.map(({ operation, handler }) => [operation.name, handler]));
   process.on('message', async ({ id, operation, argument }: Call) => {
     const reply = await Promise.resolve(handlers.get(operation)?.(argument)).then(

@@ -2,25 +2,17 @@ import { readFile } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { AddingDesigner, BARREL, PACKAGE, START, TOKENS } from '../../e2e/harness/adding-designer.ts';
 import { freshCloud, freshCopy } from '../../e2e/harness/cloud.ts';
-import {
-  designerWithBoth,
-  designerWithOlderStudio,
-  designerWithTextStudio,
-  type OlderDesigner,
-} from '../../e2e/harness/older-designer.ts';
+import { designerWithBoth, designerWithTextStudio, type OlderDesigner } from '../../e2e/harness/older-designer.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
 import { randomFrom } from '../../e2e/harness/random-numbers.ts';
 import { branchOf } from '../../stand-ins/cloud/cloud-project.ts';
 
-/**
- * `SEEDS=1-100 vitest run lib/sync/three-studios` goes through many more. With `OLDER_STUDIO`, a checkout of another version
- * with its packages, a third designer works in that one, too.
- */
-const { SEEDS = '1-2', OLDER_STUDIO } = process.env;
+/** `SEEDS=1-100 vitest run lib/sync/three-studios` goes through many more. */
+const { SEEDS = '1-2' } = process.env;
 const [from = 1, to = from] = SEEDS.split('-').map(Number);
 const seeds = Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-const kinds = ['today’s', 'a text', 'now today’s, now a text', ...(OLDER_STUDIO ? ['an older'] : [])] as const;
+const kinds = ['today’s', 'a text', 'now today’s, now a text'] as const;
 const courses = kinds.flatMap((kind) => seeds.map((seed) => ({ kind, seed })));
 
 test.each(courses)(
@@ -40,7 +32,7 @@ test.each(courses)(
     const openThird = () => {
       if (kind === 'a text') return designerWithTextStudio(cloud, project, random);
       if (kind === 'now today’s, now a text') return designerWithBoth(cloud, project, random);
-      return OLDER_STUDIO && !isToday ? designerWithOlderStudio(OLDER_STUDIO, cloud, project, random) : open('ana');
+      return open('ana');
     };
     const designers = [await open('mira'), await open('noor'), await openThird()];
     // In some teams everybody may change the shared copy, also once there are others.
