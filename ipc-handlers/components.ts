@@ -12,7 +12,7 @@ import { changingProject, inProject, saveReply, serve } from './serve.ts';
 
 export const registerComponentHandlers = () =>
   serve(components, {
-    listComponents: inProject(async (projectRoot) => ({ components: await listComponents(projectRoot) })),
+    listComponents: inProject(listComponents),
     readComponent: inProject((projectRoot, { name }) => readComponent(projectRoot, name)),
     writeComponentFiles: changingProject(async (projectRoot, files) => {
       const { saved, path } = await writeComponentFiles(projectRoot, files);
@@ -24,9 +24,9 @@ export const registerComponentHandlers = () =>
       const { saved, ...places } = await writeRecipeFiles(projectRoot, files);
       return saveReply(files.base, saved, places);
     }),
-    deleteComponent: changingProject(async (projectRoot, { name, platform }) => ({
+    deleteComponent: changingProject(async (projectRoot, { name, ...place }) => ({
       ok: true,
-      removed: await deleteComponent(projectRoot, name, platform),
+      removed: await deleteComponent(projectRoot, name, place),
     })),
     writeSpec: changingProject(async (projectRoot, { name, yaml, base }) => {
       const { followedOn, ...saved } = await writeSpec(projectRoot, name, yaml, base);

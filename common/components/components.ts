@@ -11,6 +11,12 @@ export interface ComponentTexts {
 }
 
 /** With the spec, which all platforms share. */
+/** Components of one name, by the folders among the components in which they lie. */
+export interface NameTwice {
+  name: string;
+  folders: string[];
+}
+
 export interface ComponentFiles extends ComponentTexts {
   name: string;
   spec: string;

@@ -2,6 +2,7 @@ import type {
   ComponentFiles,
   ComponentTexts,
   Deviation,
+  NameTwice,
   PlatformComponentListing,
   RecipeFiles,
   RecipeTexts,
@@ -44,7 +45,7 @@ const recipeWrite = record({
 export type RecipeWrite = Shaped<typeof recipeWrite>;
 
 export const components = family({
-  listComponents: operation<{ components: string[] }>(
+  listComponents: operation<{ components: string[]; twice?: NameTwice[] }>(
     outside.get('/api/list-components', 'fixed', 'Failed to list components'),
   ),
   readComponent: operation<ComponentFiles>(
@@ -60,10 +61,13 @@ export const components = family({
   writeRecipeFiles: operation<SaveReply<RecipeTexts, { path: string; specPath: string }>>(
     outside.post('/api/write-recipe', 'readable', 'Failed to write recipe files'),
   ).taking(recipeWrite),
-  /** Fails when `platform`, the active one as the user sees it, isn't that any more. */
+  /**
+   * Fails when `platform`, the active one as the user sees it, isn't that any more. Of several with one name, `folder` says
+   * which.
+   */
   deleteComponent: operation<{ ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
-  ).taking(record({ name: text, platform: optional(platformId) })),
+  ).taking(record({ name: text, platform: optional(platformId), folder: optional(text) })),
   /**
    * With `base`, the text that `yaml` was made from, what others have changed since then stays. `followedOn` is the active
    * platform, when its component followed the spec up to this change.

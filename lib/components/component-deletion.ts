@@ -19,22 +19,31 @@ import { renderingFiles, requireInside } from './rendering-files.ts';
 import { specPathForWriting } from './spec-files.ts';
 import { isSpecInUse } from './spec-renderings.ts';
 
+/** Where the component lies. */
+interface Place {
+  platform?: string | undefined;
+  /** Among the components, where several have its name. */
+  folder?: string | undefined;
+}
+
 /**
  * Answers what was removed. The spec stays as long as another component follows it. `platform` is the active one as the
  * user sees it: others can change that with the project's files.
  */
-export async function deleteComponent(projectRoot: string, name: string, platform?: string): Promise<string[]> {
+export async function deleteComponent(projectRoot: string, name: string, place: Place = {}): Promise<string[]> {
   if (!isSafeComponentName(name)) throw new Error('Invalid component name');
-  return throughGate(projectRoot, () => deleteWhole(projectRoot, name, platform));
+  return throughGate(projectRoot, () => deleteWhole(projectRoot, name, place));
 }
 
-async function deleteWhole(projectRoot: string, name: string, platform: string | undefined): Promise<string[]> {
+async function deleteWhole(projectRoot: string, name: string, { platform, folder }: Place): Promise<string[]> {
   const { id, conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot);
   if (platform !== undefined && platform !== id) {
     throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
   }
   const { specsDir } = resolveProjectPaths(projectRoot);
-  const components = componentsIn(conventions, componentsDir);
+  const found = componentsIn(conventions, componentsDir);
+  const components = found.filter((one) => folder === undefined || isWithin(folder, one.folder));
+  if (folder !== undefined && components.length === 0) throw new Error(`${folder} holds no component any more.`);
   const { directory } = renderingFiles(conventions, componentsDir, name, components);
   const isShared = sharesFolder(conventions);
   const homes = [componentsDir];

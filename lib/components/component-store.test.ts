@@ -41,7 +41,7 @@ describe('writing', () => {
   test('a component is listed and read under the spelling of its layout', async () => {
     await lay({ paths: { componentDir: '{component-name}' } });
     expect(await write('datePicker', { css: 'a' })).toBe(project.at(`${COMPONENTS}/date-picker`));
-    expect(await listComponents(project.root)).toEqual(['date-picker']);
+    expect((await listComponents(project.root)).components).toEqual(['date-picker']);
     for (const name of ['date-picker', 'DatePicker']) {
       expect(await readComponent(project.root, name)).toMatchObject({
         name,
@@ -93,7 +93,7 @@ describe('writing', () => {
       'specs/unorderedlist.spec.yaml': 'name: UnorderedList\n',
     });
     await write('Card');
-    expect((await listComponents(project.root)).sort()).toEqual(['Card', 'OrderedList', 'UnorderedList']);
+    expect((await listComponents(project.root)).components).toEqual(['Card', 'OrderedList', 'UnorderedList']);
     const ordered = await readComponent(project.root, 'OrderedList');
     expect(ordered).toMatchObject({ tsx: 'ordered', css: 'styles', stories: 'stories' });
     expect(await write('UnorderedList', { tsx: 'new' })).toBe(project.at(list));
@@ -104,7 +104,7 @@ describe('writing', () => {
       project.at('specs/orderedlist.spec.yaml'),
       project.at('specs/unorderedlist.spec.yaml'),
     ]);
-    expect(await listComponents(project.root)).toEqual(['Card']);
+    expect((await listComponents(project.root)).components).toEqual(['Card']);
     expect(await project.text(`${REACT}/src/index.ts`)).toBe("export * from './components/Card';\n");
   });
 
@@ -120,14 +120,14 @@ describe('writing', () => {
       [`${atoms}/index.ts`]: "export * from './Button';\nexport * from './Icon';\n",
     });
     await write('Card');
-    expect((await listComponents(project.root)).sort()).toEqual(['Button', 'Card', 'Icon']);
+    expect((await listComponents(project.root)).components).toEqual(['Button', 'Card', 'Icon']);
     expect(await write('Button', { tsx: 'new' })).toBe(project.at(`${atoms}/Button`));
     expect((await readComponent(project.root, 'Button')).tsx).toBe('new');
     expect(await deleteComponent(project.root, 'Button')).toEqual([
       project.at(`${atoms}/Button`),
       project.at('specs/button.spec.yaml'),
     ]);
-    expect((await listComponents(project.root)).sort()).toEqual(['Card', 'Icon']);
+    expect((await listComponents(project.root)).components).toEqual(['Card', 'Icon']);
     expect(await project.text(`${atoms}/index.ts`)).toBe("export * from './Icon';\n");
   });
 
@@ -153,8 +153,9 @@ describe('writing', () => {
       [`${COMPONENTS}/old/Badge/.DS_Store`]: '',
       [barrel]: line('Badge') + line('atoms/Badge') + line('old/Badge') + others,
     });
-    await deleteComponent(project.root, 'Badge');
-    expect(await project.text(barrel)).toBe(line('atoms/Badge') + line('old/Badge') + others);
+    expect((await listComponents(project.root)).twice).toEqual([{ name: 'Badge', folders: ['Badge', 'atoms/Badge'] }]);
+    await deleteComponent(project.root, 'Badge', { folder: 'atoms/Badge' });
+    expect(await project.text(barrel)).toBe(line('Badge') + others);
     await deleteComponent(project.root, 'Badge');
     expect([await project.text(barrel), await project.files(COMPONENTS)]).toEqual([others, []]);
   });
@@ -623,8 +624,8 @@ describe('deleting', () => {
 
   test('a platform that became the active one meanwhile keeps its component', async () => {
     await write('Button');
-    await expect(deleteComponent(project.root, 'Button', 'vue')).rejects.toThrow('Nothing was deleted.');
-    expect(await listComponents(project.root)).toEqual(['Button']);
+    await expect(deleteComponent(project.root, 'Button', { platform: 'vue' })).rejects.toThrow('Nothing was deleted.');
+    expect((await listComponents(project.root)).components).toEqual(['Button']);
   });
 
   test('a folder that all components share stays, and a link is only unlinked', async () => {

@@ -2,7 +2,7 @@
 import { join, relative } from 'node:path';
 import { componentCodeName, isFlatComponentLayout } from '../../common/components/component-file-names.ts';
 import { isSafeComponentName, pascalComponentName } from '../../common/components/component-names.ts';
-import type { ComponentFiles, ComponentTexts } from '../../common/components/components.ts';
+import type { ComponentFiles, ComponentTexts, NameTwice } from '../../common/components/components.ts';
 import type { ComponentWrite } from '../../common/contract/components.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
@@ -32,9 +32,15 @@ import {
 } from './rendering-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
-export async function listComponents(projectRoot: string): Promise<string[]> {
+export async function listComponents(projectRoot: string): Promise<{ components: string[]; twice: NameTwice[] }> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
-  return listedNames(componentsIn(conventions, componentsDir));
+  const found = componentsIn(conventions, componentsDir);
+  const byName = Map.groupBy(
+    found.filter(({ isPart }) => !isPart),
+    ({ name }) => name,
+  );
+  const places = [...byName].map(([name, alike]) => ({ name, folders: alike.map(({ folder }) => folder) }));
+  return { components: listedNames(found), twice: places.filter(({ folders }) => folders.length > 1) };
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {

@@ -47,7 +47,7 @@ const VUE_SETTINGS = `  // Bundled only once a story asks for it, Vue comes too 
 
 function main(framework: string): string {
   const isVue = framework === '@storybook/vue3-vite';
-  return `import type { StorybookConfig } from '${framework}';
+  return `${FILES_IMPORT}import type { StorybookConfig } from '${framework}';
 ${isVue ? "import { mergeConfig } from 'vite';\n" : ''}
 const config: StorybookConfig = {
   stories: ['../src/**/*.mdx', '../src/**/*.stories.@(js|jsx|mjs|ts|tsx|svelte|vue)'],
@@ -63,7 +63,7 @@ const config: StorybookConfig = {
   features: { sidebarOnboardingChecklist: false },
 ${isVue ? VUE_SETTINGS : ''}};
 
-${IN_STUDIO}export default config;
+${IN_STUDIO}${ONE_OF_EACH}export default config;
 `;
 }
 
@@ -72,11 +72,42 @@ if (process.env.CORVALEN_STUDIO) config.addons = config.addons?.filter((addon) =
 
 `;
 
+/** Two people may have made a component of one name, each in another folder. */
+const ONE_OF_EACH = `// Of two files with one title, Storybook would show none, and nothing else either. The second one waits for the first to go.
+const shown = new Map<string, string>();
+config.experimental_indexers = (indexers = []) =>
+  indexers.map((indexer) => ({
+    ...indexer,
+    createIndex: async (file, options) => {
+      const entries = await indexer.createIndex(file, options);
+      const title = entries[0]?.title ?? '';
+      for (const [former, owner] of shown) if (owner === file) shown.delete(former);
+      const first = shown.get(title);
+      if (first === undefined || !existsSync(first)) {
+        shown.set(title, file);
+        return entries;
+      }
+      const lookAgain = () => {
+        unwatchFile(first, lookAgain);
+        utimes(file, new Date(), new Date(), () => {});
+      };
+      watchFile(first, { persistent: false }, lookAgain);
+      return [];
+    },
+  }));
+
+`;
+const FILES_IMPORT = "import { existsSync, unwatchFile, utimes, watchFile } from 'node:fs';\n";
+
 /** Brings a configuration up to date that was written here before, and that nobody has changed since. */
 export async function renewStorybookConfig(libraryDir: string): Promise<void> {
   await updateFile(join(libraryDir, '.storybook', 'main.ts'), (text) => {
     const [, framework] = /^ {2}framework: '([^']+)',$/m.exec(text ?? '') ?? [];
     const renewed = framework === undefined ? null : main(framework);
-    return renewed?.replace(IN_STUDIO, '') === text ? (renewed as string) : null;
+    const isOurs = renewed !== null && text !== null && withoutAdditions(renewed) === withoutAdditions(text);
+    return isOurs && renewed !== text ? renewed : null;
   });
 }
+
+const withoutAdditions = (text: string) =>
+  [FILES_IMPORT, IN_STUDIO, ONE_OF_EACH].reduce((rest, addition) => rest.replace(addition, ''), text);

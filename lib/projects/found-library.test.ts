@@ -286,7 +286,7 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     framework: platformId,
     ...settings,
   });
-  expect(await listComponents(project.root)).toEqual(components);
+  expect((await listComponents(project.root)).components).toEqual(components);
   const added = (await project.files()).filter((file) => !before.includes(file));
   expect(new Set(added)).toEqual(new Set(['platforms/platforms.json', `platforms/${platformId}/platform.yml`]));
 });

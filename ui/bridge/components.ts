@@ -4,6 +4,8 @@ import { client } from './client.ts';
 
 const named = (name: string) => ({ name });
 
+/** With those that share a name. */
+export const listLibrary = client(components.listComponents);
 export const listComponents = client(
   components.listComponents,
   () => undefined,
@@ -18,10 +20,14 @@ export const listRecipes = client(
 );
 export const readRecipe = client(components.readRecipe, named);
 export const writeRecipeFiles = client(components.writeRecipeFiles, (files: RecipeWrite) => files);
-export const deleteComponent = client(components.deleteComponent, (name: string, platform?: string) => ({
-  name,
-  platform,
-}));
+export const deleteComponent = client(
+  components.deleteComponent,
+  (name: string, platform?: string, folder?: string) => ({
+    name,
+    platform,
+    folder,
+  }),
+);
 export const writeSpec = client(components.writeSpec, (name: string, yaml: string, base?: string) => ({
   name,
   yaml,

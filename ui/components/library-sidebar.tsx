@@ -2,6 +2,7 @@ import './library-sidebar.css';
 import { Library } from 'lucide-react';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import type { NameTwice } from '../../common/components/components.ts';
 import { DEFAULT_COMPONENTS_DIR } from '../../common/platforms/platform-conventions.ts';
 import { Alert, Button, Icon, Skeleton } from '../kit/kit.ts';
 import { lazily } from '../store/lazily.tsx';
@@ -77,7 +78,7 @@ export function LibrarySidebar({
   const { components, recipes, failure } = lists;
   const [search, setSearch] = useState('');
   useNewArtifact(lists, selectedName, () => setSearch(''));
-  const [toDelete, setToDelete] = useState<string | null>(null);
+  const [toDelete, setToDelete] = useState<{ name: string; place?: string } | null>(null);
   const sidebar = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
   useSearchShortcut(field, () => collapsed && onCollapsedChange?.(false));
@@ -108,6 +109,9 @@ export function LibrarySidebar({
         onHide={() => onCollapsedChange?.(true)}
       />
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
+      {leftOutOf(lists.twice, stories).map((twice) => (
+        <SharedName key={twice.name} {...twice} onDelete={(place) => setToDelete({ name: twice.name, place })} />
+      ))}
       {sections.length > 0 ? (
         <LibraryTree
           sections={sections}
@@ -115,7 +119,7 @@ export function LibrarySidebar({
           open={{ doc: selectedName === null ? null : { name: selectedName, kind: selectedKind }, view, storyId }}
           revealKey={revealKey}
           onSelect={onSelect}
-          onDelete={onDelete && setToDelete}
+          onDelete={onDelete && ((name) => setToDelete({ name }))}
         />
       ) : (
         <div className="library-sidebar__scroller">
@@ -137,13 +141,18 @@ export function LibrarySidebar({
       )}
       {toDelete !== null && (
         <DeleteComponentDialog
-          name={toDelete}
+          {...toDelete}
           platformId={platformId}
           pathsIn={(folder) =>
-            componentDeletionPaths(platformId, toDelete, componentsRel, flatLayout, libraryRoot, folder)
+            componentDeletionPaths(platformId, toDelete.name, componentsRel, flatLayout, libraryRoot, folder)
           }
           onClose={() => setToDelete(null)}
           onDeleted={(names) => {
+            if (toDelete.place !== undefined) {
+              setToDelete(null);
+              reload();
+              return;
+            }
             const next = nextArtifact(sections, names);
             flushSync(() => {
               setToDelete(null);
@@ -188,6 +197,30 @@ function ListingFailure({ reason, onRetry }: { reason: string; onRetry: () => vo
       }
     >
       {reason}
+    </Alert>
+  );
+}
+
+/** Those of which the canvas shows only one: their stories have one title. */
+function leftOutOf(twice: readonly NameTwice[], stories: readonly LibraryStory[] | null): NameTwice[] {
+  const isShown = (folder: string) => stories?.some(({ importPath }) => importPath.includes(`/${folder}/`));
+  return stories === null ? [] : twice.filter(({ folders }) => folders.some(isShown) && !folders.every(isShown));
+}
+
+function SharedName({ name, folders, onDelete }: NameTwice & { onDelete: (folder: string) => void }) {
+  return (
+    <Alert
+      variant="warning"
+      inverted
+      className="library-sidebar__failure"
+      heading={`${folders.length === 2 ? 'Two' : folders.length} components are called ${name}`}
+      action={folders.map((folder) => (
+        <Button key={folder} variant="secondary" size="small" inverted onClick={() => onDelete(folder)}>
+          Delete {folder}
+        </Button>
+      ))}
+    >
+      Only one of them is shown. Give the other one’s folder, files and stories a new name, or delete one.
     </Alert>
   );
 }

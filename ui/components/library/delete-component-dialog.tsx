@@ -12,6 +12,8 @@ import { componentImporters } from './component-importers.ts';
 interface DeleteComponentDialogProps {
   name: string;
   platformId: string;
+  /** Where several have the name: which one is meant. */
+  place?: string | undefined;
   /** What the deletion removes, by the component's folder. */
   pathsIn: (folder: string) => string[];
   onClose: () => void;
@@ -19,7 +21,8 @@ interface DeleteComponentDialogProps {
   onDeleted: (names: string[]) => void;
 }
 
-export function DeleteComponentDialog({ name, platformId, pathsIn, onClose, onDeleted }: DeleteComponentDialogProps) {
+export function DeleteComponentDialog(props: DeleteComponentDialogProps) {
+  const { name, platformId, place, pathsIn, onClose, onDeleted } = props;
   const { error, isBusy: isDeleting, attempt } = useAttempt();
   const importers = useAnswer(() => componentImporters(name), [], name);
   const isInCloud = useStore(backgroundSync, (now) => now.lastSummary !== null);
@@ -32,11 +35,11 @@ export function DeleteComponentDialog({ name, platformId, pathsIn, onClose, onDe
   );
   const [{ sharedWith } = { sharedWith: [] }] = specs;
   const dropped = specs.flatMap(({ path, sharedWith }) => (path === null || sharedWith.length > 0 ? [] : path));
-  const removed = pathsIn(folder).flatMap((path) => (path === specPath(name) ? dropped : path));
+  const removed = pathsIn(place ?? folder).flatMap((path) => (path === specPath(name) ? dropped : path));
 
   const remove = () =>
     attempt(async () => {
-      const { removed: gone } = await deleteComponent(name, platformId);
+      const { removed: gone } = await deleteComponent(name, platformId, place);
       // A new component of this name would get what was once typed for the old one.
       if (gone.some((path) => path.endsWith(COMPONENT_SPEC_ENDING))) names.forEach(dropUnsaved);
       onDeleted(names);

@@ -252,3 +252,20 @@ test('the question before a deletion names what lies in the same folder, and all
   await userEvent.click(page.getByRole('button', { name: 'Delete 2 components' }));
   await expect.poll(rows).toEqual(['LoginForm']);
 });
+
+test('of two components with one name, of which the canvas shows only one, either can be deleted', async () => {
+  const folders = ['Button', 'forms/Button'];
+  answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });
+  const deleted = vi.fn((_: unknown) => ({ ok: true, removed: [] }));
+  answers.deleteComponent = deleted;
+  const importPath = './src/components/Button/Button.stories.tsx';
+  mount(<Library stories={STORIES.map((one) => ({ ...one, importPath }))} />);
+  await expect.element(page.getByText('Two components are called Button')).toBeVisible();
+  await userEvent.click(page.getByRole('button', { name: 'Delete forms/Button' }));
+  await expect.element(page.getByText('platforms/react/ds-lib/src/components/forms/Button/')).toBeVisible();
+  answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [] });
+  await userEvent.click(page.getByRole('button', { name: 'Delete component' }));
+  await expect.element(page.getByText('Two components are called Button')).not.toBeInTheDocument();
+  expect(deleted).toHaveBeenCalledWith({ name: 'Button', platform: 'react', folder: 'forms/Button' });
+  expect(rows()).toContain('Button');
+});

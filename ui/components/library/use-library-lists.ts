@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
-import { listComponents, listRecipes } from '../../bridge/components.ts';
+import { listLibrary, listRecipes } from '../../bridge/components.ts';
 import { useStore } from '../../store/store.ts';
 import { type LibraryLists, libraryLists, NOTHING_LISTED } from '../../workspace/library-lists.ts';
 
@@ -22,8 +22,8 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
     const take = (change: Partial<LibraryLists>) => {
       if (isNewest) libraryLists.set(change);
     };
-    listComponents().then(
-      (components) => take({ components, failure: null }),
+    listLibrary().then(
+      ({ components, twice = [] }) => take({ components, twice, failure: null }),
       // A list that was read before is still good enough to work with.
       (error: Error) => take(libraryLists.get().components ? {} : { failure: error.message }),
     );
