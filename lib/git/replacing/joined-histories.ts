@@ -73,6 +73,9 @@ export async function takeBaseIn(repository: Repository, remote: string, branch:
   if ((await tipOf(repository, ref)) === '') return null;
   // Where it is out of reach, the push says so.
   await git(repository, ['fetch', owner], NETWORK_TIMEOUT).catch(otherwise(''));
+  const followed = await upstreamOf(repository, branch);
+  // The push will be refused, and a pull comes first.
+  if (followed?.ref !== ref && (await readWorkTree(repository)).behind > 0) return null;
   const bases = await commonCommits(repository, ref);
   if (bases.length === 0 || bases.includes(await tipOf(repository, ref))) return null;
   const merged = await tryMerge(repository, { bases, target: ref, own: 'HEAD' });
