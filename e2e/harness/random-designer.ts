@@ -89,8 +89,9 @@ export async function openRandomDesigner(seed: number) {
     seen = await studio.call('readComponent', { name: 'Button' });
   }
 
-  async function workWithGit(): Promise<void> {
-    const name = pick([...Object.keys(gitWork), 'switch to main', 'switch to side', 'undo', 'pull']);
+  const usual = [...Object.keys(gitWork), 'switch to main', 'switch to side', 'undo', 'pull'];
+
+  async function workWithGit(name = pick(usual)): Promise<void> {
     const mishap = pick(['none', 'none', 'none', 'none', 'crash', 'power', 'full disk']);
     log.push(`${name}${mishap === 'none' ? '' : `, ${mishap}`}`);
     if (mishap === 'full disk') await disk.fill();
@@ -121,7 +122,7 @@ export async function openRandomDesigner(seed: number) {
     await theirs.project.lay(icons(`Theirs ${log.length}`, 100));
     if (random() < 0.3) await appendFile(theirs.project.at(SOURCE), `// theirs ${marks}\n`);
     await commitAll(theirs, 'Theirs');
-    if (random() < 0.5) await mergeAnew(branch);
+    if (random() < 0.7) await mergeAnew(branch);
     await theirs.run('push', '--quiet', '--force');
   }
 
@@ -146,8 +147,12 @@ export async function openRandomDesigner(seed: number) {
     async act(): Promise<void> {
       const chance = random();
       if (chance < 0.2) await save();
-      else if (chance < 0.3) await colleagueWorks();
-      else if (chance < 0.4) await writeFile(here.project.at(`notes-${marks}.md`), 'From another editor');
+      else if (chance < 0.35) {
+        // Only what was pushed can be merged there.
+        if (random() < 0.7) await workWithGit('push');
+        await colleagueWorks();
+        if (random() < 0.7) await workWithGit('pull');
+      } else if (chance < 0.45) await writeFile(here.project.at(`notes-${marks}.md`), 'From another editor');
       else await workWithGit();
       if (random() < 0.6) seen = await studio.call('readComponent', { name: 'Button' });
     },
