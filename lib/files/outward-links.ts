@@ -36,7 +36,7 @@ function requireOwnWay(project: string, path: string, doing: 'written' | 'remove
   const names = relative(project, resolve(path)).split(sep);
   if (names.some((name) => LINKED_BY_TOOLS.includes(name))) return;
   const places = names.map((_, index) => join(project, ...names.slice(0, index + 1)));
-  const links = places.filter((place) => lstatSync(place, { throwIfNoEntry: false })?.isSymbolicLink());
+  const links = places.filter(isLink);
   if (links.length === 0) return;
   const repository = doing === 'written' ? folderWith('.git', project) : null;
   const own = realpathSync(repository ?? project);
@@ -46,6 +46,14 @@ function requireOwnWay(project: string, path: string, doing: 'written' | 'remove
   throw new Error(
     `${portableRelative(project, link)} is a link that leads out of the ${around}, so nothing is ${doing} through it. Put the file or folder itself in its place.`,
   );
+}
+
+function isLink(place: string): boolean {
+  try {
+    return lstatSync(place).isSymbolicLink();
+  } catch {
+    return false;
+  }
 }
 
 /** Also of a link to what isn't there yet. */
