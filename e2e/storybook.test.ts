@@ -39,7 +39,9 @@ test('Storybook follows the open project and its active platform', async () => {
   const [react, vue, other] = [await freePort(), await freePort(), await freePort()];
   const first = await projectWithStorybook({ react: { port: react }, vue: { port: vue } });
   const second = await projectWithStorybook({ react: { port: other } });
-  const { page, home, quit } = await startForTest({ ...ready, projectRoot: first.root });
+  // Both were opened here before, so nobody is asked about their programs.
+  const recentProjects = [first, second].map(({ root }) => ({ path: root, name: '', lastOpenedAt: '' }));
+  const { page, home, quit } = await startForTest({ ...ready, projectRoot: first.root, recentProjects });
   const invoke = (name: string, argument?: object) =>
     page.evaluate(([name, argument]) => window.loomDesk?.invoke(name as string, argument), [name, argument] as const);
   const runsOnlyOn = (...ports: number[]) =>
