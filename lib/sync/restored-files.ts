@@ -79,8 +79,9 @@ async function requireNothingRestored(copy: LocalCopy): Promise<void> {
 /**
  * Belongs right before files are sent to the cloud, or written here from there: git may be at work meanwhile. What the
  * studio itself has changed in files that the sync knew is nobody else's, and nothing is git's while it has written no index.
- * Of other changes, one that is just as committed can be an undo by hand, unless git has just put files back or it takes back
- * what a teammate has sent; several at once were put there by git, unless commits have recorded them.
+ * Of other changes, one that is just as committed can be an undo by hand, unless git has just put files back; several at once
+ * were put there by git, unless commits have recorded them. None may take back what a teammate has sent: a commit of something
+ * else records no such change.
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
@@ -100,12 +101,13 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const isUntouched = stamp !== undefined && stamp === gitIndex && stamp === readIndexStamp(projectRoot);
   const isAway = gitHead !== undefined && gitHead !== head && (await hasLeft(repository, gitHead));
   // Other programs that show a repository renew its index all the time, and without git nobody can tell why.
-  const mayHavePutBack = !isUntouched && (isAway || (gitHead === head && !isSilent));
+  const mayHavePutBack = !isUntouched && (isAway || !isSilent);
   if (gitHead !== undefined && (isPaused || mayHavePutBack)) {
     const seen = new Set(seenEdits);
     const others = edits.filter((edit) => !seen.has(edit.id) && !isOwn(edit, saved));
     const isPutBack = isAway && (isSilent || (await filesPutBack(repository, gitHead)).length > 0);
-    const most = isPaused || isPutBack ? 0 : 1;
+    const isRecorded = gitHead !== head && !isAway;
+    const most = isPaused || isPutBack ? 0 : isRecorded ? Infinity : 1;
     // Without git's answer, any of them may be.
     const found = isSilent ? others : await findOlder(others, { saved, restored, repository });
     const received = found.length > 0 ? await receivedSince(repository, head) : null;
