@@ -102,12 +102,16 @@ export async function liveBesideGit(cloud: CloudServer, seed: number, steps = 40
   /** What Noor has sent, and what it replaced. */
   const marks = new Set<string>();
   const tokens = new Map<string, { now: string; older: Set<string> }>();
+  /** What tokens have been on Mira's disk. */
+  const seen = new Set<string>();
   const look = (isNoors: boolean) => {
     const cloudNow = inCloud();
     if (cloudNow.hasMarkers) faults.push('What git could not join was sent');
     for (const mark of marks) if (!cloudNow.marks.has(mark)) faults.push(`${mark} is gone`);
     for (const [name, now] of cloudNow.tokens) {
       const before = tokens.get(name) ?? { now, older: new Set() };
+      // Mira has changed it, too, and later: she has never had Noor's.
+      if (now.startsWith('mira') && !seen.has(before.now)) before.older.clear();
       if (before.older.has(now)) faults.push(`${name} is ${now} again`);
       // Mira may take back what she has made of it since.
       if (isNoors && now.startsWith('noor') && now !== before.now) before.older.add(before.now);
@@ -118,6 +122,7 @@ export async function liveBesideGit(cloud: CloudServer, seed: number, steps = 40
   const miraSyncs = async () => {
     try {
       await pass(mira);
+      for (const value of (await mira.folder.text(TOKENS)).match(/noor\d+/g) ?? []) seen.add(value);
       log.push('Mira syncs');
     } catch (error) {
       if (!(error instanceof SyncPausedError) && !/waiting to be merged/.test(String(error))) throw error;

@@ -23,12 +23,16 @@ export interface ReceivedToken {
   path: string;
   token: string;
   value: unknown;
+  /** What gives way. */
+  was?: unknown;
 }
 
 /** Their paths are in the project. */
 export interface Received {
   files: ReadonlySet<string>;
   tokens: readonly ReceivedToken[];
+  /** Whether a file held this before, and no longer does. */
+  isFormer(content: Content): boolean;
 }
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
@@ -43,15 +47,17 @@ export async function noteReceived(
   // The first commit is going to hold all that is here.
   if (commit === '') return;
   const folder = notesFolder(projectRoot);
-  const lines = changes.map((change) => {
+  const nameOf = (content: Content | null) => content && nameOfContent(content, commit.length);
+  const lines = changes.map(async (change) => {
     const path = portableRelative(projectRoot, change.path);
     if ('token' in change) return JSON.stringify({ ...change, path });
-    return JSON.stringify({ path, name: change.content && nameOfContent(change.content, commit.length) });
+    const before = await readFile(change.path).catch(passOver('ENOENT', 'ENOTDIR'));
+    return JSON.stringify({ path, name: nameOf(change.content), was: before && nameOf(before) });
   });
   const notes = join(folder, commit);
   const isNew = (await stat(notes).catch(passOver('ENOENT'))) === undefined;
   if (isNew) await mkdir(folder, { recursive: true });
-  await appendFile(notes, `${lines.join('\n')}\n`, { mode: 0o600 });
+  await appendFile(notes, `${(await Promise.all(lines)).join('\n')}\n`, { mode: 0o600 });
   if (isNew) await forgetOld(folder);
 }
 
@@ -74,11 +80,13 @@ export async function receivedSince(repository: Repository, commit: string): Pro
     });
   });
   const notes = (await Promise.all(received)).flat();
+  const names = new Set(notes.flatMap(({ name, was }) => [name, was]));
   return {
     files: new Set(notes.flatMap(({ path, token }) => (typeof path === 'string' && token === undefined ? [path] : []))),
-    tokens: notes.flatMap(({ path, token, value }) =>
-      typeof path === 'string' && typeof token === 'string' ? [{ path, token, value }] : [],
+    tokens: notes.flatMap(({ path, token, value, was }) =>
+      typeof path === 'string' && typeof token === 'string' ? [{ path, token, value, was }] : [],
     ),
+    isFormer: (content) => names.has(nameOfContent(content, commit.length)),
   };
 }
 

@@ -109,8 +109,8 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     const isRecorded = gitHead !== head && !isAway;
     const most = isPaused || isPutBack ? 0 : isRecorded ? Infinity : 1;
     // Without git's answer, any of them may be.
-    const found = isSilent ? others : await findOlder(others, { saved, restored, repository });
-    const received = found.length > 0 ? await receivedSince(repository, head) : null;
+    const received = others.length > 0 ? await receivedSince(repository, head) : null;
+    const found = isSilent || !received ? others : await findOlder(others, { saved, restored, repository, received });
     const undoesTeam = (edit: FoundEdit) => received !== null && undoesReceived(edit, received);
     // Whoever deletes a file of their own may do so.
     const older = found.filter((edit) => !('isRemoval' in edit) || undoesTeam(edit));

@@ -83,10 +83,17 @@ export interface Evidence {
   /** The names of units that git has put back before. Whatever is made of them is still made of older files. */
   restored: readonly string[];
   repository: Repository;
+  received: Received;
 }
 
-/** The edits that only bring back what is committed, or are made on top of that. */
-export async function findOlder(edits: FoundEdit[], { saved, restored, repository }: Evidence): Promise<FoundEdit[]> {
+/**
+ * The edits that only bring back what is committed, or are made on top of that. What a stash brings back may also be from
+ * before a teammate's work came.
+ */
+export async function findOlder(
+  edits: FoundEdit[],
+  { saved, restored, repository, received }: Evidence,
+): Promise<FoundEdit[]> {
   if (edits.length === 0) return [];
   const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
   const olderTokens = new Set(await findTokensAsIn(tokens, (path) => committedText(repository, path)));
@@ -96,15 +103,22 @@ export async function findOlder(edits: FoundEdit[], { saved, restored, repositor
   const older: FoundEdit[] = [];
   for (const edit of edits) {
     if ('token' in edit) {
-      if (olderTokens.has(edit.token)) older.push(edit);
+      if (olderTokens.has(edit.token) || isFormerToken(edit.token, received)) older.push(edit);
       continue;
     }
     const isOthers = (_: Content, index: number) =>
       !saved.some((one) => one.hasMade(edit.changes[index] as Edit['changes'][number]));
     const contents = async () => (await edit.contents()).filter(isOthers).map(before);
-    if (restored.includes(edit.name) || (await contents()).every(isCommitted)) older.push(edit);
+    if (restored.includes(edit.name) || (await contents()).every((one) => isCommitted(one) || received.isFormer(one)))
+      older.push(edit);
   }
   return older;
 }
+
+const isFormerToken = ({ file, edit }: EditedToken, { tokens }: Received) =>
+  tokens.some(
+    ({ path, token, value, was }) =>
+      path === file && token === edit.path && [value, was].some((one) => isSameValue(one, edit.value)),
+  );
 
 const hashesOf = (text: string | null) => (text === null ? [] : [blobSha(text), blobSha(withLineFeeds(text))]);

@@ -78,7 +78,7 @@ export async function writeDocuments(
       const come = own.flatMap((shared) => shared.writes().map((write) => ({ write, path: shared.place.path })));
       await noteReceived(
         projectRoot,
-        come.map(({ write, path }) => ({ path, token: write.path, value: write.to })),
+        come.map(({ write, path }) => ({ path, token: write.path, value: write.to, was: write.from })),
       );
       return own.flatMap((shared) => shared.changes().map((change) => ({ ...shared.place.place, ...change })));
     };
