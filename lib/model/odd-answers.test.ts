@@ -298,6 +298,10 @@ test.each<[string, Habits, leftOut: string[]]>([
     expect(heard).toMatchObject({ failure: undefined, leftOut });
     expect(JSON.stringify(heard.messages)).not.toContain('xxx');
     expect((await talk('And now?', heard.messages)).leftOut).toEqual([]);
+    const once = { status: 400, body: { error: { message: 'No' } } };
+    provider.script.push(once);
+    // What it has shown that it takes holds also for what begins anew.
+    expect((await talk('Once more', heard.messages, { images, withoutHistory })).leftOut).toEqual(['history']);
   },
 );
 

@@ -41,7 +41,15 @@ export async function askModel(
   startAnew?: StartAnew,
 ): Promise<Answered | null> {
   const { signal } = question;
-  const asked = new RefusedQuestion(withNewestPictures(question.messages, mostPictures(sight)), startAnew);
+  const visible = (messages: readonly ModelMessage[]) => withNewestPictures(messages, mostPictures(sight));
+  const asked = new RefusedQuestion(
+    visible(question.messages),
+    startAnew &&
+      (async (refusal) => {
+        const fresh = await startAnew(refusal);
+        return { ...fresh, messages: visible(fresh.messages) };
+      }),
+  );
   const retry = async (type: 'rate_limit' | 'retry', message: string, retryAfterSeconds: number, attempt: number) => {
     onEvent({ type, message, retryAfterSeconds, attempt });
     await sleep(retryAfterSeconds, signal);
