@@ -69,6 +69,7 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = [], 
     messages,
     failure,
     end: events.findLast((event) => event.type === 'turn_complete')?.stop_reason,
+    said: events.flatMap((event) => (event.type === 'text_delta' ? [event.text] : [])).join(''),
     leftOut: events.flatMap((event) => (event.type === 'asked_again' ? [event.without] : [])),
     unseen: events.find((event) => event.type === 'pictures_left_out')?.unseen,
     results: events.flatMap((event) => (event.type === 'tool_result' ? [event.result] : [])),
@@ -244,6 +245,14 @@ test('a model that has taken pictures is shown the next ones, also after one tha
   expect((await talk('Once more', broken.messages, { images: [picture] })).leftOut).toEqual([]);
 });
 
+test('of the canvas only the newest picture goes along, beside all that the designer attached', async () => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  const images = [picture, { ...picture, isCanvas: true as const }];
+  const first = await talk('As in this', [], { images });
+  await talk('Again', first.messages, { images });
+  expect(picturesSent()).toEqual([2, 3]);
+});
+
 test('a local server that calls its blindness a fault of its own is asked at once without pictures', async () => {
   await writeSettings(FORMS['chat/completions'] as Settings);
   const message = 'image input is not supported - hint: if this is unexpected, you may need to provide the mmproj';
@@ -261,6 +270,14 @@ test('thoughts go back between the calls of a run, and nowhere else', async () =
   expect(thoughts()).toBe(2);
   await talk('Again', first.messages);
   expect(thoughts()).toBe(0);
+});
+
+test('thoughts in the text of an answer are hidden, and go back to the model between its calls', async () => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  provider.script.push({ text: ['<thi', 'nk>Which?</th', 'ink>I look.'], calls: [LIST] });
+  const { failure, said } = await talk('Look');
+  expect({ failure, said }).toEqual({ failure: undefined, said: expect.stringMatching(/^I look\./) });
+  expect(JSON.stringify(provider.questions.at(-1)?.body)).toContain('<think>Which?</think>I look.');
 });
 
 test('thoughts that the model doesn’t take back are left out', async () => {

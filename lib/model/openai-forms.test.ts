@@ -356,3 +356,16 @@ test('as a pipe the chat form passes over errors, and an answer that never began
   expect(text).toMatch(/Grün.*"!".*message_stop/s);
   expect(text).not.toContain('Down');
 });
+
+test('of an answer that comes as a list only the text is said', () => {
+  let events = '';
+  const translator = createOpenAIToAnthropicStreamHandler((text) => (events += text));
+  const content = [
+    { type: 'thinking', thinking: [{ type: 'text', text: 'Which?' }] },
+    { type: 'text', text: 'This one.' },
+  ];
+  translator.onData(`data: ${JSON.stringify({ choices: [{ delta: { content } }] })}\n`);
+  translator.onEnd();
+  expect(events).toContain('"text":"This one."');
+  expect(events).not.toContain('Which?');
+});

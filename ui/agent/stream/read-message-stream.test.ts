@@ -89,3 +89,14 @@ test.each([
 ])('the error %j in mid-stream fails the answer', async (error, message) => {
   await expect(read(line({ type: 'error', error }))).rejects.toThrow(message);
 });
+
+test('what the model has thought is kept as it came, and only once it is whole', async () => {
+  const hidden = { type: 'redacted_thinking', data: 'x' };
+  const half = { type: 'thinking', thinking: 'Wh', signature: '' };
+  const { result } = await read(
+    line({ type: 'content_block_start', index: 0, content_block: hidden }) +
+      line({ type: 'content_block_stop', index: 0 }) +
+      line({ type: 'content_block_start', index: 1, content_block: half }),
+  );
+  expect(result.content).toEqual([hidden]);
+});

@@ -58,6 +58,13 @@ const patch = (file: string, ...operations: [search: string, replace: string][])
   operations: operations.map(([search, replace]) => ({ search, replace })),
 });
 
+it('reads lists that come as their JSON text, also one in the other', async () => {
+  const operations = JSON.stringify([{ search: 'red', replace: 'blue' }]);
+  const patches = JSON.stringify([{ file: 'css', operations }]);
+  await run('patch_component', { name: 'Button', patches });
+  expect(await project.text(`${BUTTON}/Button.css`)).toContain('color: blue');
+});
+
 it('patches the first place that fits, with the text as it is given', async () => {
   const patches = [patch('css', ['.a', '.$&'], ['red', '$$']), patch('css', ['top: 0', 'top: 1px'])];
   expect((await run('patch_component', { name: 'Button', patches })).content).toBe('Patched 2 file(s) in Button.');
