@@ -34,18 +34,21 @@ export function componentUnits(
     }
   };
 
-  /** Folders that hold no component, but what components import. They travel as if they were some. */
-  const sharedFoldersIn = (base: string, isMeant = (_name: string) => true) => {
-    if (sharesFolder(conventions)) return [];
-    const entries = entriesOf(base).filter(({ name }) => !name.startsWith('.') && isMeant(name));
+  /** Whether a folder holds no component, but what components import. It travels as if it were one. */
+  const isShared = (base: string, name: string) => {
+    const folder = join(base, name);
+    if (sharesFolder(conventions) || name.startsWith('.') || folderOf(base, name) !== folder) return false;
+    const paths = entriesOf(folder).map((entry) => `${name}/${entry.name}`);
+    return paths.length > 0 && componentsAmong(conventions, paths).length === 0 && rules.keysBelow(folder).length > 0;
+  };
+  const unitsIn = (base: string) => {
+    const entries = entriesOf(base);
     const components = new Set(namesAmong(conventions, base, entries));
-    const others = entries.filter(({ name }) => !components.has(name));
-    return others.flatMap((entry) => {
-      const folder = join(base, entry.name);
-      const isOwn =
-        entry.isDirectory() && isAddressableComponentName(entry.name) && folderOf(base, entry.name) === folder;
-      return isOwn && rules.keysBelow(folder).length > 0 ? [entry.name] : [];
-    });
+    const others = entries.filter((entry) => entry.isDirectory() && !components.has(entry.name));
+    const shared = others
+      .map(({ name }) => name)
+      .filter((name) => isAddressableComponentName(name) && isShared(base, name));
+    return [...components, ...shared];
   };
 
   /** They can't travel, which nobody would hear of otherwise. */
@@ -57,10 +60,9 @@ export function componentUnits(
 
   return {
     list: () => [
-      ...namesIn(componentsDir),
-      ...sharedFoldersIn(componentsDir),
+      ...unitsIn(componentsDir),
       ...linkedFoldersIn(componentsDir),
-      ...[...namesIn(recipesDir), ...sharedFoldersIn(recipesDir)].map((name) => RECIPE_PREFIX + name),
+      ...unitsIn(recipesDir).map((name) => RECIPE_PREFIX + name),
     ],
     place: (name) => {
       if (isInfrastructureSyncName(name)) return null;
@@ -106,9 +108,8 @@ export function componentUnits(
           return deeper.length === 0 || version.some((kept) => spelling(kept).startsWith(spelling(`${top}/`)));
         },
         merge: (key, { ours, theirs }) => (basename(key) === RECORD_FILE ? mergeRecords(ours, theirs) : null),
-        // Asked of few units, and for that a folder has to be read.
         get isLoose() {
-          return !isFlat && sharedFoldersIn(base, (other) => other === dirName).length > 0;
+          return isShared(base, dirName);
         },
         ownsFolder: !isFlat,
         staysWithLibrary: false,

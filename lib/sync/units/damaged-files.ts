@@ -46,10 +46,10 @@ export async function mendUnit(
   const { files } = copy.library;
   const { name, base } = unit;
   const place = placeOf(copy, name);
-  const isNew = files.isLoose(name) && (hasCome || arrived.has(place));
+  const isNew = (hasCome || arrived.has(place)) && files.isLoose(name);
   const missing = isNew ? missingPictures(unit, files.read(name)) : [];
   const whole = {
-    ...(files.isLoose(name) && (await fetchNeverHad(copy, unit, { isNew }))),
+    ...(await fetchNeverHad(copy, unit, { isNew })),
     ...(await findWhole(unit, [...damagedFiles(unit), ...missing], copy)),
   };
   arrived.delete(place);

@@ -46,6 +46,11 @@ export async function fetchNeverHad(
 ): Promise<Record<string, Content>> {
   const place = JSON.stringify([copy.index.filePath, copy.config.branch, copy.platform, name]);
   if (!head || !base || !isTextsOnly(head) || (askedAbout.has(place) && !isNew)) return {};
+  if (!copy.library.files.isLoose(name)) {
+    // For that a folder has to be read.
+    askedAbout.add(place);
+    return {};
+  }
   const known = [...Object.keys({ ...base.files, ...base.here }), ...(base.gone ?? [])];
   const published = Object.entries(await publishedPictures(copy, name, head));
   const lacking = published.filter(([key]) => !found.has(key) && !known.includes(key));
