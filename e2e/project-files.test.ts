@@ -24,7 +24,7 @@ test('the agent works on the library and runs scripts over the bridge', async ()
 
   expect(await invoke('listScripts')).toEqual({ scripts: [{ id: 'lint', command: 'sh', args: ['-c', 'exit 2'] }] });
   const script = invoke('runScript', { id: 'lint' });
-  await (await deskOf(main)).click('button:text-is("Allow")');
+  await (await deskOf(main)).click('button:text-is("Run them")');
   expect(await script).toMatchObject({ id: 'lint', exitCode: 2, cwd: home });
   expect(await invoke('runScript')).toBe('run-script requires `id` or `command`');
   expect(await invoke('writeFile', { path: 'src/a.ts', content: 'a' })).toEqual({ ok: true, path: 'src/a.ts' });
