@@ -42,7 +42,7 @@ function removeAfterTest(folder: string): void {
   onTestFinished(async () => {
     await rm(lab.library.at(folder), { recursive: true });
     await vi.waitFor(async () => {
-      const list = await (await fetch(`${url}/.corvalen/canvas/src/stories.generated.ts`)).text();
+      const list = await (await fetch(`${url}/.corvalen/canvas/node_modules/src/stories.generated.ts`)).text();
       if (!list.includes(`/${folder}/`)) return;
       await lab.library.lay({ 'src/Passing.stories.tsx': 'export default {};\n' });
       await wait(500);
@@ -259,7 +259,7 @@ test('of two stories selected at once only the second is shown', async () => {
 });
 
 test('follows edits on disk: what is new appears, what breaks is explained, what is mended comes back', async () => {
-  const generated = lab.library.at('.corvalen/canvas/src/stories.generated.ts');
+  const generated = lab.library.at('.corvalen/canvas/node_modules/src/stories.generated.ts');
   const { mtimeMs } = await stat(generated);
   const canvas = await openCanvas();
   await canvas.select('lab-tag--zebra', { children: 'Kept' });
@@ -370,6 +370,23 @@ test('a story file whose code never ends is named, and the next page does withou
   // A loop that comes with an edit is none of what is shown.
   await lab.library.lay({ 'src/Endless/part.ts': 'for (;;);' });
   await canvas.hears('evaluating', { isRunning: true });
+});
+
+test('beside a story with a mistake, a first start shows the others, and no file of the page stays in the browser', async () => {
+  const other = await canvasLibrary('canvas-mistake', {
+    'src/components/Bad.stories.jsx': 'import {\nexport default {};\n',
+    'src/components/Good.stories.jsx':
+      'export default {};\nexport const Good = { render: () => <p>All is well</p> };\n',
+  });
+  onTestFinished(other.close);
+  const state = await other.start();
+  const canvas = await openCanvasPage(browser, state.url ?? '');
+  await canvas.hears('index', { hasMore: false });
+  await canvas.select('good--good');
+  await canvas.canvas.getByText('All is well').waitFor();
+  // Vite has browsers keep what it gives a version. The list of stories is another one tomorrow.
+  const entry = await (await fetch(`${state.url}/.corvalen/canvas/node_modules/src/main.ts`)).text();
+  expect(entry.match(/"[^"]*stories\.generated[^"]*"/)?.[0]).toMatch(/\.ts"$/);
 });
 
 test('a page that came while Vite bundled packages anew loads by itself again', async () => {

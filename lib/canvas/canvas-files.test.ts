@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
@@ -21,12 +21,14 @@ test('puts the page into the library with what its platform says, in place of an
   });
   const conventions = { canvas: { stories: ['src/$&/*.stories.tsx'] }, paths: { recipesDir: 'recipes' } };
   const { runtimeDir, viteDir } = await write(library, conventions);
-  expect([runtimeDir, viteDir]).toEqual([library.at('.corvalen/canvas'), library.at('node_modules/vite')]);
+  expect([runtimeDir, viteDir]).toEqual([library.at('.corvalen/canvas/node_modules'), library.at('node_modules/vite')]);
 
   const files = await library.files('.corvalen');
-  expect(files).toEqual(expect.arrayContaining(['.gitignore', 'canvas/index.html', 'canvas/src/protocol.ts']));
+  expect(files).toEqual(
+    expect.arrayContaining(['.gitignore', 'canvas/node_modules/index.html', 'canvas/node_modules/src/protocol.ts']),
+  );
   expect(files.filter((file) => /old|\.d\.ts$/.test(file))).toEqual([]);
-  const config = await library.text('.corvalen/canvas/vite.config.mjs');
+  const config = await library.text('.corvalen/canvas/node_modules/vite.config.mjs');
   expect(JSON.parse(config.slice(config.indexOf('= {') + 2, config.indexOf('};') + 1))).toEqual({
     framework: 'react',
     dsLibDir: library.root,
@@ -40,21 +42,26 @@ test('puts the page into the library with what its platform says, in place of an
     secretFiles: SECRET_FILES,
   });
 
-  const { mtimeMs } = await stat(library.at('.corvalen/canvas/index.html'));
+  const { mtimeMs } = await stat(library.at('.corvalen/canvas/node_modules/index.html'));
   await write(library, conventions);
-  expect((await stat(library.at('.corvalen/canvas/index.html'))).mtimeMs).toBe(mtimeMs);
+  expect((await stat(library.at('.corvalen/canvas/node_modules/index.html'))).mtimeMs).toBe(mtimeMs);
 });
 
-test.each(['', '# Gener'])('takes up a page of which the disk had room for a part, its mark for %j', async (mark) => {
+test.each([
+  // Where the page lay up to 0.2.0.
+  ['', 'src/protocol.ts'],
+  ['# Gener', 'node_modules/src/protocol.ts'],
+])('takes up a page of which the disk had room for a part, its mark for %j', async (mark, part) => {
   const library = await freshProject({
     ...INSTALLED,
     '.corvalen/canvas/.gitignore': mark,
     '.corvalen/canvas/.gitignore.corvalen.tmp': '',
-    '.corvalen/canvas/src/protocol.ts': 'export',
+    [`.corvalen/canvas/${part}`]: 'export',
   });
   await write(library);
-  expect(await library.text('.corvalen/canvas/src/protocol.ts')).not.toBe('export');
-  expect(await library.files('.corvalen/canvas')).not.toContain('.gitignore.corvalen.tmp');
+  expect(await library.text('.corvalen/canvas/node_modules/src/protocol.ts')).not.toBe('export');
+  const names = await readdir(library.at('.corvalen/canvas'));
+  expect(names.sort()).toEqual(['.gitignore', 'node_modules']);
 });
 
 test('lies with the packages for the stories, where a Storybook beside the library has them', async () => {
@@ -69,7 +76,7 @@ test('lies with the packages for the stories, where a Storybook beside the libra
   const conventions = { storybook: { cwd: '../../apps/docs' } };
   const { home } = await writeCanvasRuntime(project.at('packages/ui'), conventions, resolveTemplatePath('canvas'));
   expect(home).toBe(project.at('apps/docs'));
-  const config = await project.text('apps/docs/.corvalen/canvas/vite.config.mjs');
+  const config = await project.text('apps/docs/.corvalen/canvas/node_modules/vite.config.mjs');
   expect(config).toContain(`"dsLibDir": "${project.at('packages/ui')}"`);
   expect(config).toContain(`"libraryViteConfig": "${project.at('apps/docs/vite.config.ts')}"`);
   expect(await project.files('packages')).toEqual(['ui/package.json']);
@@ -78,7 +85,7 @@ test('lies with the packages for the stories, where a Storybook beside the libra
 test('takes the settings of Vite from where Storybook does', async () => {
   const library = await freshProject({ ...INSTALLED, 'vite.config.ts': '', 'libs/ui/vite.config.mts': '' });
   await write(library, { storybook: { cwd: 'libs/ui' } });
-  const config = await library.text('.corvalen/canvas/vite.config.mjs');
+  const config = await library.text('.corvalen/canvas/node_modules/vite.config.mjs');
   expect(config).toContain(`"libraryViteConfig": "${library.at('libs/ui/vite.config.mts')}"`);
 });
 
@@ -138,5 +145,7 @@ test.each([
   ]);
   const library = await freshProject({ 'package.json': {}, ...packages('vite'), ...Object.fromEntries(manifests) });
   await write(library, { storybook });
-  expect(await library.text('.corvalen/canvas/vite.config.mjs')).toContain(`"frameworkPackage": "${name}"`);
+  expect(await library.text('.corvalen/canvas/node_modules/vite.config.mjs')).toContain(
+    `"frameworkPackage": "${name}"`,
+  );
 });

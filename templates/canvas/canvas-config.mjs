@@ -4,7 +4,7 @@
  */
 import { basename, join, relative, resolve } from 'node:path';
 import * as vite from 'vite';
-import { pagePlugin } from './canvas-page.mjs';
+import { pageFilesPlugin, pagePlugin } from './canvas-page.mjs';
 import { changedFilesPlugin } from './changed-files.mjs';
 import { faultPlugin } from './compile-faults.mjs';
 import { missedChangesPlugin } from './missed-changes.mjs';
@@ -15,6 +15,8 @@ import { storyListPlugin } from './story-list.mjs';
 import { declaredViteConfig, readStorybookMain, withStorybookSettings } from './storybook-settings.mjs';
 
 const DESCRIPTIONS = '@storybook/react/dist/entry-preview-docs.mjs';
+/** What the page renders with. */
+const RENDERER = ['react', 'react-dom', 'react-dom/client'];
 
 /**
  * What the studio writes into `vite.config.mjs`. All folders are absolute.
@@ -86,6 +88,7 @@ export async function createCanvasConfig(env, options) {
     envPrefix: [envPrefix, 'STORYBOOK_'].flat(),
     cacheDir: join(home, 'node_modules', '.vite-corvalen-canvas'),
     plugins: [
+      pageFilesPlugin(options),
       staticPlugin(staticFiles),
       ...libraryPlugins,
       documentsPlugin(libraryPlugins),
@@ -122,8 +125,14 @@ export async function createCanvasConfig(env, options) {
     build: { rollupOptions: { input: join(runtimeDir, 'src', 'main.ts') } },
     optimizeDeps: {
       // What the search misses is bundled late, and then the page loads again: the framework's package, which the page
-      // knows by another name, and the checker, which only the first accessibility check asks for.
-      include: [frameworkPackage, ...(descriptions ? [descriptions] : []), ...(hasAxe ? ['axe-core'] : [])],
+      // knows by another name, and the checker, which only the first accessibility check asks for. After a search that a
+      // broken story has ended, nothing is bundled for files in a folder of packages, and the page couldn't start.
+      include: [
+        frameworkPackage,
+        ...RENDERER,
+        ...(descriptions ? [descriptions] : []),
+        ...(hasAxe ? ['axe-core'] : []),
+      ],
     },
     // The compiler of these versions calls a function Button2 where its constant is called Button too.
     define: { CORVALEN_COUNTS_NAMES: String(Number.parseInt(vite.version, 10) < 8) },

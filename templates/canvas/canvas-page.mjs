@@ -1,5 +1,6 @@
 /** Serves the canvas page, with what the project adds to the pages of its Storybook. */
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
+import { normalizePath } from 'vite';
 import { portable, readText } from './paths.mjs';
 
 /**
@@ -32,5 +33,25 @@ export function pagePlugin({ home, runtimeDir, storybookConfigDir }) {
         .replace('</title>', () => `</title><style>${own('canvas.css')}</style>`)
         .replace('</head>', () => `${project('preview-head.html')}</head>`)
         .replace(/<body[^>]*>/, (body) => `${body}${project('preview-body.html')}`),
+  };
+}
+
+/**
+ * Finds the page's own files. Vite takes them for a package's, because of their folder, and has browsers keep those for a
+ * year: the page would go on with the stories of its first day.
+ * @param {import('./canvas-config.mjs').CanvasOptions} options
+ * @returns {import('vite').Plugin}
+ */
+export function pageFilesPlugin({ home, runtimeDir }) {
+  const isOwn = (/** @type {string} */ path) => path.startsWith(`${normalizePath(runtimeDir)}/`);
+  return {
+    name: 'corvalen-canvas:page-files',
+    enforce: 'pre',
+    resolveId(source, importer) {
+      const asked = normalizePath(source);
+      if (isOwn(asked)) return asked;
+      const path = normalizePath(join(importer && source.startsWith('.') ? dirname(importer) : home, source));
+      return isOwn(path) ? path : null;
+    },
   };
 }

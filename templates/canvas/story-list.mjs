@@ -96,9 +96,10 @@ export function storyListPlugin(options, specifiers, previewFile, main) {
   const write = () => {
     const text = renderStoryList(options, specifiers, previewFile, main);
     // A new file would reload the page.
-    if (existsSync(file) && readFileSync(file, 'utf8') === text) return;
+    if (existsSync(file) && readFileSync(file, 'utf8') === text) return false;
     mkdirSync(dirname(file), { recursive: true });
     writeFileSync(file, text);
+    return true;
   };
   write();
   return {
@@ -116,7 +117,8 @@ export function storyListPlugin(options, specifiers, previewFile, main) {
       let calm;
       const look = () => {
         clearTimeout(calm);
-        calm = setTimeout(write, CALM_MS).unref();
+        // Vite watches nothing in a folder of packages.
+        calm = setTimeout(() => write() && watcher.emit('change', file), CALM_MS).unref();
       };
       for (const event of ['add', 'unlink', 'unlinkDir']) watcher.on(event, look);
     },
