@@ -1,6 +1,6 @@
 import * as fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
-import { editJson } from './json-edit.ts';
+import { editJson, joinShortLists } from './json-edit.ts';
 import { formatJson } from './json-file.ts';
 
 const edit = (text: string, change: (value: Record<string, unknown>) => unknown) =>
@@ -36,6 +36,12 @@ describe('editing a text of JSON', () => {
     );
   });
 
+  it('writes lists as the others are, or as a formatter has them', () => {
+    const add = (text: string) => edit(text, (value) => ({ ...value, b: [1, 2] }));
+    expect(add('{\n  "a": 1\n}\n')).toBe('{\n  "a": 1,\n  "b": [1, 2]\n}\n');
+    expect(add('{\n  "a": [\n    "x"\n  ]\n}\n')).toBe('{\n  "a": [\n    "x"\n  ],\n  "b": [\n    1,\n    2\n  ]\n}\n');
+  });
+
   it('gives any value, in the usual form where the text has that', () => {
     const key = fc.constantFrom('a', 'b', 'c', '1', '20', '"\\', '__proto__');
     const { value } = fc.letrec((tie) => ({
@@ -45,9 +51,9 @@ describe('editing a text of JSON', () => {
     }));
     fc.assert(
       fc.property(value, value, (before, after) => {
-        const usual = editJson(formatJson(before), before, after);
+        const usual = editJson(joinShortLists(formatJson(before)), before, after);
         expect(JSON.parse(usual)).toEqual(after);
-        expect(usual).toBe(formatJson(JSON.parse(usual)));
+        expect(usual).toBe(joinShortLists(formatJson(JSON.parse(usual))));
         const ordered = editJson(formatJson(before), before, after, true);
         expect(JSON.stringify(JSON.parse(ordered))).toBe(JSON.stringify(after));
         const dense = JSON.stringify(before);

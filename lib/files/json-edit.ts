@@ -18,6 +18,18 @@ interface Member {
   place: Place;
 }
 
+/** A list of plain values with a line for each, as `JSON.stringify` lays it out. */
+const OPEN_LIST = /^(.*\[)\n((?:[ \t]*[^\s{[\]].*\n)+)[ \t]*(\],?)$/gm;
+const LINE_WIDTH = 80;
+
+/** Puts lists of plain values onto one line where they fit, as the usual formatter wants it in any file but a package.json. */
+export function joinShortLists(text: string): string {
+  return text.replace(OPEN_LIST, (whole, start: string, values: string, end: string) => {
+    const line = start + values.trim().replace(/,\n\s*/g, ', ') + end;
+    return line.length <= LINE_WIDTH ? line : whole;
+  });
+}
+
 /**
  * A text of JSON that holds `after` in place of `before`. What didn't change stays as it was written, with its order,
  * numbers and blanks: the file may be other people's, who read in their repository what was changed. With `isOrdered`
@@ -25,6 +37,7 @@ interface Member {
  */
 export function editJson(text: string, before: unknown, after: unknown, isOrdered = false): string {
   const indentation = /\n([ \t]+)\S/.exec(text)?.[1] ?? '  ';
+  const hasOpenLists = joinShortLists(text) !== text;
 
   const isSame = (was: unknown, wanted: unknown) =>
     isOrdered ? JSON.stringify(was) === JSON.stringify(wanted) : isSameValue(was, wanted);
@@ -34,7 +47,8 @@ export function editJson(text: string, before: unknown, after: unknown, isOrdere
     if (isSame(was, wanted)) return text.slice(start, end);
     const [first, second] = members;
     if (!first || !isRecord(was) || !isRecord(wanted) || Object.keys(wanted).length === 0) {
-      return layOut(wanted, lead, isInLine([place], lead));
+      const isJoined = !hasOpenLists || /^\[.*\]$/.test(text.slice(start, end));
+      return layOut(wanted, lead, isInLine([place], lead), isJoined);
     }
 
     const usual = first.lead.includes('\n') ? first.lead : (second?.lead ?? ' ');
@@ -71,13 +85,15 @@ export function editJson(text: string, before: unknown, after: unknown, isOrdere
   function isInLine(places: Place[], lead: string): boolean {
     const holders = places
       .map(({ start, end }) => text.slice(start, end))
-      .filter((written) => /^[{[]\s*[^\s\]}]/.test(written));
+      .filter((written) => /^\{\s*[^\s}]/.test(written));
     return !lead.includes('\n') || (holders.length > 0 && holders.every((written) => !written.includes('\n')));
   }
 
-  function layOut(value: unknown, lead: string, isInLine: boolean): string {
+  function layOut(value: unknown, lead: string, isInLine: boolean, joinsLists = !hasOpenLists): string {
     if (isInLine) return inLine(value);
-    return JSON.stringify(value, null, indentation).replaceAll('\n', `\n${lead.slice(lead.lastIndexOf('\n') + 1)}`);
+    const margin = `\n${lead.slice(lead.lastIndexOf('\n') + 1)}`;
+    const laidOut = JSON.stringify(value, null, indentation).replaceAll('\n', margin);
+    return joinsLists ? joinShortLists(laidOut) : laidOut;
   }
 
   const whole = placeAt(text, 0);

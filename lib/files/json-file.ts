@@ -1,5 +1,6 @@
+import { basename } from 'node:path';
 import { readTextFile, updateFile, type WriteOptions, writeFileAtomic } from './atomic-file.ts';
-import { editJson } from './json-edit.ts';
+import { editJson, joinShortLists } from './json-edit.ts';
 
 /** A file that should hold JSON and holds something else. */
 export class InvalidJsonError extends Error {
@@ -17,12 +18,19 @@ export function passOverInvalidJson(error: unknown): void {
   if (!(error instanceof InvalidJsonError)) throw error;
 }
 
+/** For bytes that have to be the same everywhere, whatever versions write them. */
 export function formatJson(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`;
 }
 
+/** For files that people may commit, in projects that check how their files are formatted. */
+function newText(path: string, value: unknown): string {
+  const text = formatJson(value);
+  return basename(path) === 'package.json' ? text : joinShortLists(text);
+}
+
 export function writeJson(path: string, value: unknown, options?: WriteOptions): Promise<void> {
-  return writeFileAtomic(path, formatJson(value), options);
+  return writeFileAtomic(path, newText(path, value), options);
 }
 
 /** Undefined when there is no such file. Fails when it can't be read or holds no JSON. */
@@ -60,7 +68,7 @@ export async function updateJson<Value>(
 
 function rewritten(path: string, text: string | null, next: unknown, isOrdered?: boolean): string {
   // What stands in one line was written by a program.
-  if (!text?.trim().includes('\n')) return formatJson(next);
+  if (!text?.trim().includes('\n')) return newText(path, next);
   return editJson(text, parse(path, text), JSON.parse(JSON.stringify(next)), isOrdered);
 }
 

@@ -21,7 +21,9 @@ test('a missing manifest is created with the brands that the project fixes', asy
   await project.lay({ 'corvalen.yml': 'tokens: {dir: design, brands: [globex, acme]}' });
   const expected = { active: 'globex', brands: ['globex', 'acme'] };
   expect(await read()).toEqual(expected);
-  expect(await project.text('.corvalen/brands.json')).toBe(`${JSON.stringify(expected, null, 2)}\n`);
+  expect(await project.text('.corvalen/brands.json')).toBe(
+    '{\n  "active": "globex",\n  "brands": ["globex", "acme"]\n}\n',
+  );
   expect(await getActiveBrandDir(project.root)).toBe(project.at('design/globex'));
   expect(sharedLayerPath(resolveProjectPaths(project.root).tokenLayout)).toBe(
     project.at('design/globex/primitive.tokens.json'),

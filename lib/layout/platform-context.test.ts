@@ -23,7 +23,9 @@ test('a project without a manifest gets one, also when it is first read from sev
   await project.lay({ 'corvalen.yml': '' });
   const read = await Promise.all([1, 2, 3].map(() => readPlatformsManifest(project.at(MANIFEST))));
   expect(read).toEqual([expected, expected, expected]);
-  expect(await project.text(MANIFEST)).toBe(`${JSON.stringify(expected, null, 2)}\n`);
+  expect(await project.text(MANIFEST)).toBe(
+    '{\n  "active": "react",\n  "platforms": ["react", "lit", "vue", "svelte", "vanilla"]\n}\n',
+  );
 });
 
 test('a manifest that names no active platform means React, for whoever reads it', async () => {
