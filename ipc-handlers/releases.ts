@@ -12,6 +12,7 @@ import { missingImports } from '../lib/components/missing-imports.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
+import { suggestFirstVersion } from '../lib/releases/first-version.ts';
 import { countComponents, countNewest, suggestByComponent } from '../lib/releases/released-components.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
@@ -38,7 +39,8 @@ export const registerReleaseHandlers = () =>
       return { releases, targets: await Promise.all(targets.map(look)), problem };
     }),
     getReleaseSuggestion: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }) => {
-      const suggestion = await getReleaseSuggestion(config);
+      const offered = await getReleaseSuggestion(config);
+      const suggestion = await suggestFirstVersion(projectRoot, offered).catch(() => offered);
       const isShared = (await openCopy(projectRoot, config)).index.branch === DEFAULT_BRANCH;
       const [named, missing] = await Promise.all([
         suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion),
