@@ -1,5 +1,7 @@
 /** What the screens and the agent see of a component, a recipe, and how well each platform follows the spec. */
 
+import type { ComponentFileNames } from './component-file-names.ts';
+
 /** The texts of a component's own files. One that isn't there is empty. */
 export interface ComponentTexts {
   /** The source file, in whatever language the platform has. */
@@ -20,6 +22,10 @@ export interface NameTwice {
 export interface ComponentFiles extends ComponentTexts {
   name: string;
   spec: string;
+  /** What they are called, from the component's folder. */
+  fileNames?: ComponentFileNames;
+  /** From the library: stylesheets and stories that are others' as well, or lie elsewhere. */
+  sharedFiles?: string[];
 }
 
 export type RecipeTexts = Pick<ComponentFiles, 'tsx' | 'css' | 'stories' | 'spec'>;

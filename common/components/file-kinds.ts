@@ -17,6 +17,9 @@ export const isStoryFolder = (name: string): boolean => /^_*stor(ies|y)_*$/i.tes
 
 export const isStylesheet = (path: string): boolean => STYLESHEET.test(path);
 
+/** Styles a component, not only its stories. */
+export const isStyle = (path: string): boolean => isStylesheet(path) && !BESIDE_SOURCE.test(path);
+
 export const isSingleFile = (path: string): boolean => SINGLE_FILE.test(path);
 
 export const isScript = (path: string): boolean => SCRIPT.test(path);

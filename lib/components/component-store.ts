@@ -18,6 +18,8 @@ import { addComponentToBarrel, addToIndex, exportsComponent, publicBarrelPath } 
 import { componentsIn, listedNames } from './library-components.ts';
 import { runPostWriteHooks } from './post-write-hooks.ts';
 import {
+  fileNames,
+  filesOfOthers,
   type RenderingFiles,
   readRenderingTexts,
   readText,
@@ -44,15 +46,16 @@ export async function listComponents(projectRoot: string): Promise<{ components:
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {
-  const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
-  const files = renderingFiles(conventions, componentsDir, name);
+  const platform = await requireActivePlatform(projectRoot);
+  const files = renderingFiles(platform.conventions, platform.componentsDir, name);
   await requireOwnTexts(projectRoot, Object.values(textPaths(files)));
   const componentId = componentIdOf(await readImplementationMetadata(files.record), name);
-  const [texts, spec] = await Promise.all([
+  const [texts, spec, sharedFiles] = await Promise.all([
     readRenderingTexts(files),
     readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
+    filesOfOthers(platform, files),
   ]);
-  return { name, ...texts, spec };
+  return { name, ...texts, spec, fileNames: fileNames(files), sharedFiles };
 }
 
 /** Answers the component's folder, too. The library exports the component from then on. */

@@ -1,16 +1,18 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
 import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
-import { componentFileNames } from '../../common/components/component-file-names.ts';
+import { type ComponentFileNames, componentFileNames } from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
 import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { namesIn } from '../files/folders.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
 import { nextComponentId } from '../layout/conformance-record.ts';
+import { storybookCwd } from '../layout/library-root.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { requireConsentToTexts } from '../permissions/change-consent.ts';
@@ -29,6 +31,7 @@ import {
   sharesFolder,
 } from './component-paths.ts';
 import { componentNamed, componentsIn, flatComponentFiles, type GroupedFiles } from './library-components.ts';
+import { ownStories, ownStyle, sharedFiles } from './own-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -69,16 +72,31 @@ export function renderingFiles(
       `platform.yml names the file "${file}", which leads out of the component's folder. Correct the patterns under "output" there.`,
     );
   };
+  const place = { name, directory, source: inside(files.source), isShared: sharesFolder(conventions) };
+  const [usualStyle, usualStories] = [inside(files.style), inside(files.story)];
+  // Texts have to be read for them, and whoever goes through all components asks for neither.
+  const style = once(() => ownStyle(place, usualStyle));
+  const stories = once(() => ownStories(place, usualStories));
   return {
     name,
     directory,
-    source: inside(files.source),
-    style: inside(files.style),
-    stories: inside(files.story),
+    source: place.source,
+    get style() {
+      return style();
+    },
+    get stories() {
+      return stories();
+    },
     template: files.template ? inside(files.template) : null,
     schema: files.schema ? inside(files.schema) : null,
     record: recordIn(conventions, directory, name),
   };
+}
+
+/** The answer stays: a write may change what it was found by. */
+function once(find: () => string): () => string {
+  let found: string | undefined;
+  return () => (found ??= find());
 }
 
 /** Of a component that lies in a folder with others. */
@@ -137,6 +155,28 @@ function spelledAsOnDisk(conventions: PlatformConventions, directory: string, na
 /** Where each of a component's texts lies. */
 export function textPaths({ source, style, stories, template, schema }: RenderingFiles) {
   return { tsx: source, css: style, stories, template, schema };
+}
+
+/** What the component's files are called, from its folder. */
+export function fileNames({ directory, ...files }: RenderingFiles): ComponentFileNames {
+  const nameOf = (path: string | null) => (path ? portableRelative(directory, path) : '');
+  return {
+    source: nameOf(files.source),
+    style: nameOf(files.style),
+    story: nameOf(files.stories),
+    template: nameOf(files.template),
+    schema: nameOf(files.schema),
+  };
+}
+
+/** From the library: what styles or shows the component beside its own files, and is no part of it. */
+export async function filesOfOthers(
+  { conventions, dsLibDir }: PlatformContext,
+  { name, directory, source, style, stories }: RenderingFiles,
+): Promise<string[]> {
+  const place = { name, directory, source, isShared: sharesFolder(conventions) };
+  const found = await sharedFiles(place, { style, stories }, [dsLibDir, storybookCwd(dsLibDir, conventions)]);
+  return found.map((path) => portableRelative(dsLibDir, path));
 }
 
 export async function readRenderingTexts(files: RenderingFiles): Promise<ComponentTexts> {

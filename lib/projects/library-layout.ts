@@ -1,6 +1,6 @@
 /** Reads from a folder of components how a library lays out and names its files. */
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
-import { isSource, isStory, isStoryFolder, isStylesheet } from '../../common/components/file-kinds.ts';
+import { isSource, isStory, isStoryFolder, isStyle } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentsAmong, groupedComponents, listedNames } from '../components/library-components.ts';
 import type { ComponentEntry } from './project-folders.ts';
@@ -26,7 +26,7 @@ const sourceOf = (platformId: LibraryPlatform): IsMeant => {
   const written = new RegExp(`^(?!.*\\.(snap|config|styles?|types)\\.)[^.].*\\.(${ENDINGS[platformId]})$`);
   return (path) => isSource(path) && written.test(path);
 };
-const isStyle: IsMeant = (path) => isStylesheet(path) && !isStoryFolder(path.split('/', 1)[0] as string);
+const isOwnStyle: IsMeant = (path) => isStyle(path) && !isStoryFolder(path.split('/', 1)[0] as string);
 
 const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout): PlatformConventions => ({
   paths: { componentDir },
@@ -96,7 +96,7 @@ function nestedLayout(entries: readonly ComponentEntry[], source: IsMeant): Libr
   return {
     ...(isKebab && { componentDir: '{component-name}' }),
     filePattern,
-    ...given('stylePattern', pick(isStyle)),
+    ...given('stylePattern', pick(isOwnStyle)),
     ...given('storyPattern', pick(isStory)),
   };
 }
@@ -115,7 +115,7 @@ function flatLayout(
   return {
     componentDir: '',
     filePattern,
-    ...given('stylePattern', pick(isStyle)),
+    ...given('stylePattern', pick(isOwnStyle)),
     ...given('storyPattern', pick(isStory)),
   };
 }

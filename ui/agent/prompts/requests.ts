@@ -1,8 +1,10 @@
 /** What the model is told of a request, beside the system prompt. */
 import { componentFileNames } from '../../../common/components/component-file-names.ts';
+import type { ComponentFiles } from '../../../common/components/components.ts';
 import { readYamlRecord } from '../../../common/text/yaml-record.ts';
 import type { Artifact } from '../../workspace/artifact.ts';
 import type { ChatMessage } from '../session/session-state.ts';
+import { sharedText } from '../tools/component-files.ts';
 
 /** `brief` is what the pass before the run has found. */
 export function generationRequest(request: string, brief: string | null): string {
@@ -20,19 +22,25 @@ ${brief}
 }
 
 /** For a model that has not seen the artifact yet. The platform's own file names tell it what it reads. */
-export function restatedChange(request: string, artifact: Artifact, platformYaml = ''): string {
+export function restatedChange(
+  request: string,
+  artifact: Artifact,
+  platformYaml = '',
+  onDisk: Pick<ComponentFiles, 'fileNames' | 'sharedFiles'> = {},
+): string {
   const { artifactKind, componentName: name, component, spec } = artifact;
   const parts = [
     `The ${artifactKind} name is "${name}". Apply this change: ${request}`,
     'If reference images are attached, use them as visual reference when applying changes.',
   ];
   if (component) {
-    const files = componentFileNames(readYamlRecord(platformYaml), name);
+    const files = onDisk.fileNames ?? componentFileNames(readYamlRecord(platformYaml), name);
     parts.push(`=== Current ${files.source} ===\n${component.tsx}`);
     if (component.css) parts.push(`=== Current ${files.style} ===\n${component.css}`);
     if (component.stories) parts.push(`=== Current ${name}.stories ===\n${component.stories}`);
   }
   if (spec) parts.push(`=== Current spec ===\n${spec}`);
+  parts.push(...sharedText(onDisk.sharedFiles ?? []));
   return parts.join('\n\n');
 }
 

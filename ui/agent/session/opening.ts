@@ -28,11 +28,15 @@ export async function openingOf(
   }
   if (questions === null) return { system, userMessage: request };
   if (isNew) return { system, userMessage: generationRequest(request, brief) };
-  return { system, userMessage: restatedChange(request, await asOnDisk(run, services), profile.yaml) };
+  const { artifact, files } = await asOnDisk(run, services);
+  return { system, userMessage: restatedChange(request, artifact, profile.yaml, files) };
 }
 
 /** Others may have edited the files since they were opened, and the model builds on what it is told. */
-async function asOnDisk({ artifact, known }: CurrentRun, services: RunServices): Promise<Artifact> {
+async function asOnDisk(
+  { artifact, known }: CurrentRun,
+  services: RunServices,
+): Promise<{ artifact: Artifact; files?: Partial<ComponentFiles> }> {
   const inHand = artifact.get();
   const { artifactKind, componentName: name } = inHand;
   const isRecipe = artifactKind === 'recipe';
@@ -40,7 +44,7 @@ async function asOnDisk({ artifact, known }: CurrentRun, services: RunServices):
   const told = { callbacks: { known } };
   if (isRecipe) remember(told, ['recipe', name], texts);
   else rememberComponent(told, name, texts as ComponentFiles | null);
-  if (!texts?.tsx) return inHand;
+  if (!texts?.tsx) return { artifact: inHand };
   const { tsx, css, stories, spec } = texts;
-  return { ...inHand, component: { tsx, css, stories }, spec };
+  return { artifact: { ...inHand, component: { tsx, css, stories }, spec }, files: texts };
 }

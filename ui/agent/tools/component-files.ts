@@ -40,15 +40,24 @@ export async function readConventions(services: ToolServices): Promise<PlatformC
 }
 
 export function componentText(files: ComponentFiles, conventions: PlatformConventions): string {
-  const { name, template, schema, spec } = files;
-  const names = componentFileNames(conventions, name);
+  const { name, template, schema, spec, sharedFiles = [] } = files;
+  const names = files.fileNames ?? componentFileNames(conventions, name);
   const sections = [
     ...mainFiles(files, names),
     [template && names.template, template],
     [schema && names.schema, schema],
     [spec && `${name}.spec.yaml`, spec],
   ];
-  return sections.flatMap(([file, text]) => (file ? [`=== ${file} ===${text && `\n${text}`}`] : [])).join('\n\n');
+  const texts = sections.flatMap(([file, text]) => (file ? [`=== ${file} ===${text && `\n${text}`}`] : []));
+  return [...texts, ...sharedText(sharedFiles)].join('\n\n');
+}
+
+/** What the component looks like may come from files that a change of the component must not replace. */
+export function sharedText(files: readonly string[]): string[] {
+  if (files.length === 0) return [];
+  return [
+    `These files style or show it too, and others as well. write_component doesn't write them; change them with patch_file: ${files.join(', ')}`,
+  ];
 }
 
 export function recipeText(files: RecipeFiles, conventions: PlatformConventions): string {

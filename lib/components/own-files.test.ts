@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest';
+import { freshHome, freshProject } from '../../e2e/harness/project.ts';
+import { readComponent, writeComponentFiles } from './component-store.ts';
+
+const LIBRARY = 'platforms/react/ds-lib';
+const CONVENTIONS = {
+  paths: { componentDir: '{component-name}' },
+  output: {
+    filePattern: '{component-name}.tsx',
+    stylePattern: 'style.scss',
+    storyPattern: '{component-name}.stories.tsx',
+  },
+};
+const SOURCE = 'src/components/badge/badge.tsx';
+
+const library = (files: Record<string, string>, conventions: object = CONVENTIONS) =>
+  freshProject({
+    'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+    'platforms/react/platform.yml': conventions,
+    ...Object.fromEntries(Object.entries(files).map(([path, text]) => [`${LIBRARY}/${path}`, text])),
+  });
+
+beforeEach(() => freshHome());
+
+const badge = (files: Record<string, string>, source = '') =>
+  Object.fromEntries([
+    [SOURCE, source],
+    ...Object.entries(files).map(([path, text]) => [`src/components/badge/${path}`, text]),
+  ]);
+
+test.each<[string, Record<string, string>, { style?: string; story?: string; shared?: string[] }]>([
+  ['a new component', {}, {}],
+  ['the only stylesheet there', badge({ 'badge.module.scss': '' }), { style: 'badge.module.scss' }],
+  [
+    'of several, the one that the source imports',
+    badge({ 'badge.module.scss': '', 'style.scss': '' }, "import styles from './badge.module.scss';"),
+    { style: 'badge.module.scss' },
+  ],
+  [
+    'an import by an alias, and one of a comment',
+    badge(
+      { 'style.scss': '', 'new/look.css': '' },
+      "// import './style.scss';\nimport '@/components/badge/new/look.css?inline';",
+    ),
+    { style: 'new/look.css' },
+  ],
+  [
+    'of several imported, the usual one',
+    badge({ 'a.scss': '', 'style.scss': '' }, "import './a.scss';\nimport './style.scss';"),
+    { shared: ['src/components/badge/a.scss'] },
+  ],
+  ['styles of the stories alone', badge({ 'badge.stories.scss': '' }), {}],
+  [
+    'a stylesheet that others have, too',
+    { 'src/styles/forms.scss': '', ...badge({}, "import '../../styles/forms.scss';") },
+    { shared: ['src/styles/forms.scss'] },
+  ],
+  [
+    'a story of another name',
+    badge({ 'stories/all.stories.tsx': 'export default { component: Badge }' }),
+    { story: 'stories/all.stories.tsx' },
+  ],
+  [
+    'a story that calls the component otherwise',
+    badge({ 'all.stories.tsx': "import Shown from './badge';\nexport default { component: Shown }" }),
+    { story: 'all.stories.tsx' },
+  ],
+  [
+    'of several stories, the usual one',
+    badge({
+      'all.stories.tsx': 'export default { component: Badge }',
+      'badge.stories.tsx': 'export default { component: Badge }',
+    }),
+    {},
+  ],
+  [
+    'stories that lie elsewhere or show another component',
+    {
+      'docs/labels.stories.tsx': 'export default { component: Badge }',
+      ...badge({ 'icon.stories.tsx': 'export default { component: Icon }' }),
+    },
+    { shared: ['src/components/badge/icon.stories.tsx', 'docs/labels.stories.tsx'] },
+  ],
+])(
+  'knows a component’s own files: %s',
+  async (_, files, { style = 'style.scss', story = 'badge.stories.tsx', shared = [] }) => {
+    const project = await library(files);
+    expect(await readComponent(project.root, 'badge')).toMatchObject({
+      fileNames: { source: 'badge.tsx', style, story },
+      sharedFiles: shared,
+    });
+  },
+);
+
+test('where all components share a folder, a stylesheet of several is nobody’s own', async () => {
+  const output = { filePattern: '{ComponentName}.tsx', stylePattern: '{ComponentName}.css' };
+  const at = (name: string) => `src/components/${name}`;
+  const project = await library(
+    {
+      [at('Badge.tsx')]: "import './all.css';\nimport './Badge.module.css';",
+      [at('Tag.tsx')]: "import './all.css';",
+      [at('all.css')]: '',
+      [at('Badge.module.css')]: '',
+    },
+    { paths: { componentDir: '' }, output },
+  );
+  const read = async (name: string) => {
+    const { fileNames, sharedFiles } = await readComponent(project.root, name);
+    return [fileNames?.style, sharedFiles];
+  };
+  expect(await read('Badge')).toEqual(['Badge.module.css', [at('all.css')]]);
+  expect(await read('Tag')).toEqual(['Tag.css', [at('all.css')]]);
+});
+
+test('a change goes into the files that the component has', async () => {
+  const story = 'export default { component: Badge }';
+  const project = await library(
+    badge({ 'badge.module.scss': 'old', 'all.stories.tsx': story }, "import './badge.module.scss';"),
+  );
+  const base = await readComponent(project.root, 'badge');
+  expect([base.css, base.stories]).toEqual(['old', story]);
+  // The stylesheet was the component's when it was read, whatever the new source imports.
+  const texts = { tsx: 'export const Badge = 1;', css: 'new', stories: `${story};` };
+  expect((await writeComponentFiles(project.root, { name: 'badge', ...texts, base })).saved.ok).toBe(true);
+  expect(await project.text(`${LIBRARY}/src/components/badge/badge.module.scss`)).toBe('new');
+  const files = await project.files(`${LIBRARY}/src/components/badge`);
+  expect(files.filter((file) => /scss|stories/.test(file))).toEqual(['all.stories.tsx', 'badge.module.scss']);
+});
