@@ -12,7 +12,7 @@ import { contractOf, type SpecContract, withoutDescriptions } from '../../common
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
-import { formatJson } from '../files/json-file.ts';
+import { formatForProject } from '../files/json-file.ts';
 import { componentIdOf, isConflict, nextComponentId, parseRecord, recordsOf } from '../layout/conformance-record.ts';
 
 export function hashContent(text: string): string {
@@ -78,7 +78,7 @@ export async function writeImplementationMetadata(
       ...(followedSpec !== undefined && { followedSpec }),
     };
     const unchanged = !isConflict(text) && isDeepStrictEqual(next, { ...stored, updatedAt: stored?.updatedAt });
-    return unchanged ? null : formatJson({ ...next, updatedAt: new Date().toISOString() });
+    return unchanged ? null : formatForProject({ ...next, updatedAt: new Date().toISOString() });
   });
 }
 
@@ -92,7 +92,7 @@ export async function keepFollowedSpec(path: string, spec: string): Promise<void
     const isKnown = !stored || isConflict(text) || stored.followedSpec !== undefined;
     const followedSpec = asFollowed(spec);
     if (isKnown || !followedSpec || followsSpec(stored, spec) !== true) return null;
-    return formatJson({ ...stored, followedSpec });
+    return formatForProject({ ...stored, followedSpec });
   });
 }
 

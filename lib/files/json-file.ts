@@ -23,10 +23,11 @@ export function formatJson(value: unknown): string {
   return `${JSON.stringify(value, null, 2)}\n`;
 }
 
-/** For files that people may commit, in projects that check how their files are formatted. */
+/** For files that people commit, in projects that check how their files are formatted. */
+export const formatForProject = (value: unknown): string => joinShortLists(formatJson(value));
+
 function newText(path: string, value: unknown): string {
-  const text = formatJson(value);
-  return basename(path) === 'package.json' ? text : joinShortLists(text);
+  return basename(path) === 'package.json' ? formatJson(value) : formatForProject(value);
 }
 
 export function writeJson(path: string, value: unknown, options?: WriteOptions): Promise<void> {

@@ -4,7 +4,7 @@ import { componentNameKey } from '../../common/components/component-names.ts';
 import type { ImplementationMetadata } from '../../common/components/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { formatJson, parseJson } from '../files/json-file.ts';
+import { formatForProject, parseJson } from '../files/json-file.ts';
 
 export const RECORD_FILE = '.corvalen.json';
 
@@ -51,7 +51,7 @@ export function mergeRecords(ours: string, theirs: string): string | null {
   const [newer, older] = isOtherNewer ? [other, own] : [own, other];
   const both = joined(newer, older);
   const text = isOtherNewer ? theirs : ours;
-  return isDeepStrictEqual(both, newer) ? text : formatJson(both);
+  return isDeepStrictEqual(both, newer) ? text : formatForProject(both);
 }
 
 /** The decisions of both; of what can't be joined, the first one's. */

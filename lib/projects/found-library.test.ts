@@ -348,12 +348,15 @@ test('keeps what platform.yml says of other things, and names only the new lines
 });
 
 test('nothing stays of a choice that another takes the place of, until teammates have it too', async () => {
-  const project = await freshProject({ ...TWO, 'ui/package.json': REACT, 'ui/.storybook/main.ts': '' });
+  const prettier = { '.prettierrc.json': { singleQuote: true } };
+  const project = await freshProject({ ...TWO, ...prettier, 'ui/package.json': REACT, 'ui/.storybook/main.ts': '' });
   const chosen = async (folder: string) => {
     await adoptLibrary(project.root, 'react', folder);
     return project.text('platforms/react/platform.yml');
   };
   const first = await chosen('more');
+  // Prettier finds fault with other quotes in YAML, too.
+  expect(first).toContain("filePattern: '{ComponentName}.jsx'");
   expect(await chosen('ui')).not.toBe(first);
   expect(await chosen('more')).toBe(first);
   await project.lay({ 'corvalen.yml': 'cloud: { project: ours }' });

@@ -2,6 +2,7 @@
 import { join, posix } from 'node:path';
 import type { FoundLibrary, LibrarySearch } from '../../common/platforms/found-library.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
+import { namesIn } from '../files/folders.ts';
 import { removeConfigValue, setConfigValue } from '../layout/config-edit.ts';
 import { isInCloud } from '../layout/corvalen-config.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
@@ -37,8 +38,9 @@ function placeIn(places: LibraryPlace[], componentsFolder: string): LibraryPlace
 async function describe(projectRoot: string, place: LibraryPlace, likely: LibraryPlace[]): Promise<FoundLibrary> {
   const { platformId, componentsFolder, components } = place;
   const before = await readTextFile(settingsPath(projectRoot, platformId));
+  const quote = await usualQuote(projectRoot);
   const known = new Set(before?.split('\n'));
-  const lines = settingsFor(before, place)
+  const lines = settingsFor(before, place, quote)
     .split('\n')
     .filter((line) => line !== '' && !known.has(line));
   const apart = [place];
@@ -77,7 +79,8 @@ export async function adoptLibrary(projectRoot: string, platformId: string, comp
   if (chosenBefore !== null && isInCloud(projectRoot)) {
     throw new Error('This project is in the cloud. Its library stays where it is: teammates’ files would move along.');
   }
-  await updateFile(settingsPath(projectRoot, platformId), (text) => settingsFor(text, place));
+  const quote = await usualQuote(projectRoot);
+  await updateFile(settingsPath(projectRoot, platformId), (text) => settingsFor(text, place, quote));
   await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
     ...manifest,
     active: platformId,
@@ -89,7 +92,7 @@ const settingsPath = (projectRoot: string, platformId: string) =>
   join(resolveProjectPaths(projectRoot).platformsDir, platformId, 'platform.yml');
 
 /** The text of `platform.yml`. What else it says stays. */
-function settingsFor(before: string | null, place: LibraryPlace): string {
+function settingsFor(before: string | null, place: LibraryPlace, quote: string): string {
   const { platformId, root, componentsFolder, layout } = place;
   const { componentDir, storybookCwd, ...output } = layout;
   // A new key comes first in its block.
@@ -102,9 +105,24 @@ function settingsFor(before: string | null, place: LibraryPlace): string {
     ['output', 'filePattern', output.filePattern],
     ['storybook', 'cwd', storybookCwd],
   ];
-  return values.reduce(
+  const text = values.reduce(
     (text, [block, key, value]) =>
       value === undefined ? removeConfigValue(text, block, key) : setConfigValue(text, block, key, value),
     before?.trim() ? before : `name: ${NAMES[platformId]}\nframework: ${platformId}\n`,
   );
+  const known = new Set(before?.split('\n'));
+  const quoted = (line: string) => line.replace(/(?<=: )"([^"'\\]*)"$/, `${quote}$1${quote}`);
+  return text
+    .split('\n')
+    .map((line) => (known.has(line) ? line : quoted(line)))
+    .join('\n');
+}
+
+/** What the project's formatter wants around texts, in YAML as well: Prettier finds fault with any other. */
+async function usualQuote(projectRoot: string): Promise<string> {
+  const names = namesIn(projectRoot).filter((name) =>
+    /^(\.prettierrc(\..+)?|prettier\.config\..+|package\.json)$/.test(name),
+  );
+  const texts = await Promise.all(names.map((name) => readTextFile(join(projectRoot, name)).catch(() => null)));
+  return texts.some((text) => /\bsingleQuote["']?\s*[:=]\s*true\b/.test(text ?? '')) ? "'" : '"';
 }
