@@ -318,6 +318,20 @@ describe('dialogs', () => {
     expect(await second).toEqual({ button: 1 });
   });
 
+  test('an Enter that is still held from before answers nothing', async () => {
+    await page.keyboard.down('Enter');
+    const answer = shell.showMessageBox(
+      { title: 'Discard', message: 'Discard?', buttons: ['Discard', 'Keep'] },
+      window,
+    );
+    await (await deskOf(window)).waitForSelector('button:focus');
+    await page.keyboard.down('Enter');
+    await page.keyboard.up('Enter');
+    await page.keyboard.press('ArrowRight');
+    await page.keyboard.press('Enter');
+    expect(await answer).toEqual({ button: 1 });
+  });
+
   test('a folder is picked by keys, whatever its name holds', async () => {
     await page.focus('#field');
     const picked = shell.pickFolder({ title: 'Open project' }, window);

@@ -49,4 +49,12 @@ const desk: Desk = {
   },
 };
 
+// An Enter that is held was meant for what has opened this: it would answer before anybody has read the question.
+const keepRepeats = (event: KeyboardEvent) => {
+  if (event.key !== 'Enter' || !event.repeat) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+};
+window.addEventListener('keydown', keepRepeats, { capture: true });
+
 Object.assign(window, { desk });
