@@ -131,6 +131,16 @@ test('deleting takes a second click once the question could be read, which tells
   await button('Delete').click();
   await expect.element(button('Confirm delete')).toBeVisible();
   expect(stored).toEqual(CALM);
+  await intent.click();
+  // On a machine that is busy, the label changes only after both clicks.
+  const remove = button('Delete').element();
+  const first = new MouseEvent('click', { bubbles: true });
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  const second = new MouseEvent('click', { bubbles: true });
+  remove.dispatchEvent(first);
+  await Promise.resolve();
+  remove.dispatchEvent(second);
+  expect(stored).toEqual(CALM);
   await new Promise((resolve) => setTimeout(resolve, 500));
   await button('Confirm delete').click();
   await expect.element(button('Create guidance')).toBeVisible();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { GUIDANCE_TOKEN_BUDGET, SYSTEM_GUIDANCE_FILENAME } from '../../../common/project/system-guidance.ts';
 import { backgroundSync } from '../../cloud/background-sync.ts';
 import { Button, Heading } from '../../kit/kit.ts';
@@ -48,21 +48,31 @@ function BudgetMeter({ estimate }: { estimate: number }) {
 
 /** Asks by its own label: the second click deletes. */
 function DeleteButton({ disabled, onDelete }: { disabled: boolean; onDelete: () => void }) {
-  /** When it began to ask. */
-  const [askedAt, setAskedAt] = useState<number | null>(null);
+  const [isAsking, setIsAsking] = useState(false);
   const isInCloud = useStore(backgroundSync, (now) => now.lastSummary !== null);
-  const isAsking = askedAt !== null;
+  /** When the question was on the screen. A machine at work shows it long after the click. */
+  const askedAt = useRef(Number.POSITIVE_INFINITY);
+  useEffect(() => {
+    if (!isAsking) return;
+    const frame = requestAnimationFrame(() => {
+      askedAt.current = performance.now();
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      askedAt.current = Number.POSITIVE_INFINITY;
+    };
+  }, [isAsking]);
   return (
     <>
       <Button
         variant={isAsking ? 'danger' : 'secondary'}
         size="small"
         disabled={disabled}
-        onBlur={() => setAskedAt(null)}
+        onBlur={() => setIsAsking(false)}
         onClick={({ timeStamp }) => {
-          if (askedAt === null) setAskedAt(timeStamp);
+          if (!isAsking) setIsAsking(true);
           // The second click of a double click was meant for the first label.
-          else if (timeStamp - askedAt >= READING_MS) onDelete();
+          else if (timeStamp - askedAt.current >= READING_MS) onDelete();
         }}
       >
         {isAsking ? 'Confirm delete' : 'Delete'}
