@@ -28,11 +28,12 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
   const root = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
   useOutsidePress(root, panelOpen, () => setPanelOpen(false));
-  // Wherever the focus is: a button that is out of use while git works loses it.
-  useEscape(panelOpen, () => {
+  const close = () => {
     setPanelOpen(false);
     trigger.current?.focus();
-  });
+  };
+  // Wherever the focus is: a button that is out of use while git works loses it.
+  useEscape(panelOpen, close);
   useEffect(() => () => setPanelOpen(false), []);
 
   return (
@@ -50,7 +51,7 @@ function ShownChip({ isAgentRunning, cloudActive = false }: GitChipProps) {
         {cloudActive && mode !== null && branch && <strong>Git</strong>}
         {mode === null ? <span>Git repository found</span> : <Standing {...state} />}
       </button>
-      {panelOpen && <GitPanel isAgentRunning={isAgentRunning} onClose={() => setPanelOpen(false)} />}
+      {panelOpen && <GitPanel isAgentRunning={isAgentRunning} onClose={close} />}
     </div>
   );
 }

@@ -19,7 +19,7 @@ if (isDesktopShell()) {
 }
 
 pressOnce();
-keepFocusInPlace();
+keepFocusInPlace({ isNewPage: true });
 
 // Text drawn in another font first would jump.
 await Promise.allSettled(['Archivo', 'Bricolage Grotesque'].map((name) => document.fonts.load(`1em "${name}"`)));

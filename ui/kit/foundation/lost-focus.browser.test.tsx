@@ -1,7 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Modal } from '../modal/modal.tsx';
+import { keepFocusInPlace } from './lost-focus.ts';
 import { mount } from './mount.ts';
 
 /** Longer than anybody may take who knows a better place. */
@@ -51,6 +52,14 @@ test('a new screen gets the focus, however late it comes, and holds it only for 
   await expect.element(page.getByRole('main')).toHaveFocus();
   await userEvent.tab();
   await expect.element(page.getByRole('main')).not.toHaveAttribute('tabindex');
+});
+
+test('so does the first screen of a window that is loaded anew', async () => {
+  mount(<main>Welcome</main>);
+  // Tests run in a frame.
+  window.focus();
+  onTestFinished(keepFocusInPlace({ isNewPage: true }));
+  await expect.element(page.getByRole('main')).toHaveFocus();
 });
 
 test('what was merely left, or knows a better place, is left alone', async () => {

@@ -18,8 +18,8 @@ interface Place {
   index: number;
 }
 
-/** What lost the focus last, and where it stood, from the inside out. */
-let last: { element: Element; places: Place[] } | null = null;
+/** What lost the focus last, and where it stood, from the inside out. Without an element, it was in the page before this one. */
+let last: { element: Element | null; places: Place[] } | null = null;
 const openers = new WeakMap<Element, Place[]>();
 
 /** Whether nothing has the focus that anybody chose. Whoever knows a good place may take it. */
@@ -38,8 +38,11 @@ export function rememberOpener(opened: Element): void {
   openers.set(opened, activeElement && !isFocusFree() ? placesOf(activeElement) : (last?.places ?? []));
 }
 
-/** Keeps the rule until the returned function is called. */
-export function keepFocusInPlace(): () => void {
+/**
+ * Keeps the rule until the returned function is called. A window that is loaded anew, as it is with each project and team,
+ * has taken away the whole screen.
+ */
+export function keepFocusInPlace({ isNewPage = false } = {}): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const lookSoon = () => {
     clearTimeout(timer);
@@ -48,6 +51,10 @@ export function keepFocusInPlace(): () => void {
       if (last && isNowhere() && isFocusLost() && document.hasFocus() && !replace(last.places)) lookSoon();
     }, PATIENCE_MS);
   };
+  if (isNewPage) {
+    last = { element: null, places: [] };
+    lookSoon();
+  }
   // The browser tells of an element that is removed while it is still in its place.
   const onFocusOut = ({ target, relatedTarget }: FocusEvent) => {
     if (relatedTarget || !(target instanceof Element)) return;
@@ -77,8 +84,8 @@ export function useReturnOfFocus(isOpen: boolean): RefObject<HTMLButtonElement |
 
 const isNowhere = () => !document.activeElement || document.activeElement === document.body;
 
-const isGone = (element: Element) =>
-  !element.isConnected ||
+const isGone = (element: Element | null) =>
+  !element?.isConnected ||
   !element.checkVisibility({ visibilityProperty: true }) ||
   element.matches(':disabled, [inert], [inert] *');
 
