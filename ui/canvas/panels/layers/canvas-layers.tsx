@@ -22,7 +22,7 @@ export function CanvasLayers({ bridge }: { bridge: CanvasBridge }) {
     );
   }
   return (
-    <section className="canvas-layers" aria-label="Layers">
+    <div className="canvas-layers">
       <TreeHead
         className="canvas-layers__head"
         label="Layers"
@@ -38,7 +38,7 @@ export function CanvasLayers({ bridge }: { bridge: CanvasBridge }) {
           onToggle={(row) => setFolds(withToggled(folds, row, inspected))}
         />
       )}
-    </section>
+    </div>
   );
 }
 
