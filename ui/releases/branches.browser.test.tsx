@@ -104,10 +104,12 @@ test('a copy with nothing to review names the files that stay on this computer',
     getUnsharedLocalChanges: () => files,
   });
   await button('Share for review').click();
+  await userEvent.keyboard('{Enter}');
   await button('Share').click();
   await text('notes/11.md').toBeVisible();
   await text('…and 3 more').toBeVisible();
   expect(page.getByText('notes/12.md').query()).toBeNull();
+  expect(createChangeRequest).toHaveBeenCalledOnce();
   expect(createChangeRequest).toHaveBeenCalledWith({ title: 'Button hover fix' });
 });
 

@@ -44,10 +44,11 @@ export function ShareForm({ disabled }: { disabled: boolean }) {
       value={title}
       disabled={disabled}
       onChange={(typed) => ownBranch.set({ title: typed })}
-      onSubmit={shareForReview}
+      // By Enter in the field: an empty one may only have got the press that was meant for its opener.
+      onSubmit={() => title.trim() && shareForReview()}
       onCancel={() => ownBranch.set({ form: null, unshared: null })}
     >
-      <Button type="submit" size="small" loading={isSharing} disabled={disabled}>
+      <Button size="small" loading={isSharing} disabled={disabled} onClick={shareForReview}>
         Share
       </Button>
     </BranchForm>
@@ -61,9 +62,9 @@ interface BranchFormProps {
   value: string;
   disabled: boolean;
   onChange: (typed: string) => void;
-  onSubmit: () => Promise<void>;
+  onSubmit: () => unknown;
   onCancel: () => void;
-  /** The button that submits it. */
+  /** The button that does it. */
   children: ReactNode;
 }
 
@@ -85,7 +86,7 @@ function BranchForm({
       className="work-stage__form"
       onSubmit={(event) => {
         event.preventDefault();
-        if (!disabled) void onSubmit();
+        if (!disabled) onSubmit();
       }}
       onKeyDown={onEscape(() => isWorking || onCancel())}
     >

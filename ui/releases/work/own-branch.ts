@@ -94,14 +94,16 @@ export async function startNewWork(): Promise<void> {
 export function shareForReview(): Promise<void> {
   return undertake('share', 'work', 'Sharing for review failed.', async () => {
     const title = ownBranch.get().title.trim() || branchTitle(branchesNow().current);
+    // The same words again would be no news to a screen reader.
+    ownBranch.set({ unshared: null });
     const outcome = await createChangeRequest({ title });
     const { unflushed } = outcome;
     const leftOut = unflushed.length > 0 ? { error: leftOutNote(unflushed) } : {};
     if (!outcome.ok) {
-      ownBranch.set({ unshared: unflushed.length > 0 ? null : await explainNothing() });
+      if (unflushed.length === 0) ownBranch.set({ unshared: await explainNothing() });
       return leftOut;
     }
-    ownBranch.set({ unshared: null, title: '', form: null });
+    ownBranch.set({ title: '', form: null });
     await reloadBranches();
     const success = `Shared for review — "${title}" is now waiting in step 2 for your teammates.`;
     return { success, ...leftOut };
