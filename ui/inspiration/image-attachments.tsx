@@ -1,6 +1,6 @@
 import './image-attachments.css';
 import { X } from 'lucide-react';
-import { Icon } from '../kit/kit.ts';
+import { Icon, useRowKeys } from '../kit/kit.ts';
 import type { AttachedImage } from './attached-images.ts';
 
 export interface ImageAttachmentsProps {
@@ -9,18 +9,22 @@ export interface ImageAttachmentsProps {
 }
 
 export function ImageAttachments({ images, onRemove }: ImageAttachmentsProps) {
+  const { keys, dropKey } = useRowKeys(images.length);
   if (images.length === 0) return null;
   return (
     <ul className="image-attachments">
       {images.map(({ dataUrl, name }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the same image can be attached twice
-        <li key={index} className="image-attachments__item">
+        // The same image can be attached twice.
+        <li key={keys[index]} className="image-attachments__item">
           <img className="image-attachments__picture" src={dataUrl} alt={name} title={name} />
           <button
             type="button"
             className="image-attachments__remove"
             aria-label={`Remove ${name}`}
-            onClick={() => onRemove(index)}
+            onClick={() => {
+              dropKey(index);
+              onRemove(index);
+            }}
           >
             <Icon icon={X} size="small" />
           </button>

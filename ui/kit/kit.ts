@@ -55,6 +55,7 @@ export { LinkOrButton } from './foundation/link-or-button.tsx';
 export { LongList } from './foundation/long-list.tsx';
 export { focusPart, isFocusFree, isFocusLost, keepFocusInPlace, useReturnOfFocus } from './foundation/lost-focus.ts';
 export { useMoment } from './foundation/moment.ts';
+export { useRowKeys } from './foundation/row-keys.ts';
 export { useViewWindow } from './foundation/view-window.ts';
 export * from './heading/heading.tsx';
 export * from './icon/icon.tsx';

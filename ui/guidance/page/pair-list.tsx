@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useRef } from 'react';
 import { flushSync } from 'react-dom';
-import { Button, focusPart, Icon, TextInput } from '../../kit/kit.ts';
+import { Button, Icon, TextInput, useRowKeys } from '../../kit/kit.ts';
 import { GrowingText } from './growing-text.tsx';
 
 export interface PairListProps<Name extends string, Text extends string> {
@@ -18,6 +18,7 @@ export interface PairListProps<Name extends string, Text extends string> {
 export function PairList<Name extends string, Text extends string>(props: PairListProps<Name, Text>) {
   const { name, text, rows = [], placeholders, onChange, onRemove } = props;
   const list = useRef<HTMLUListElement>(null);
+  const { keys, dropKey } = useRowKeys(rows.length);
   const write = (place: number, key: Name | Text, value: string) =>
     onChange(rows.map((row, index) => (index === place ? { ...row, [key]: value } : row)));
   const add = () => {
@@ -25,16 +26,14 @@ export function PairList<Name extends string, Text extends string>(props: PairLi
     list.current?.querySelector<HTMLInputElement>('li:last-child input')?.focus();
   };
   const remove = (place: number) => {
-    flushSync(() => onRemove(place));
-    // The next row has moved up, and its button would take a second press.
-    focusPart(list.current?.children[place]);
+    dropKey(place);
+    onRemove(place);
   };
   return (
     <>
       <ul ref={list} className="guidance-page__pairs">
         {rows.map((row, place) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a row is its place, and its fields hold no state
-          <li key={place} className="guidance-page__pair">
+          <li key={keys[place]} className="guidance-page__pair">
             <TextInput
               size="small"
               aria-label={`${placeholders[name].split(' — ')[0]} ${place + 1}`}

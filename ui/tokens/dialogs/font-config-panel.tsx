@@ -2,7 +2,7 @@ import './font-config-panel.css';
 import { Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { FontConfig, FontFace } from '../../../common/tokens/font-config.ts';
-import { Button, Heading, Icon, ModalDialog, TextInput } from '../../kit/kit.ts';
+import { Button, Heading, Icon, ModalDialog, TextInput, useRowKeys } from '../../kit/kit.ts';
 import { FontFaceFields } from './font-face-fields.tsx';
 
 interface FontConfigPanelProps {
@@ -25,6 +25,16 @@ export function FontConfigPanel({ config, folder, onChange, onClose }: FontConfi
   const { imports, faces } = config;
   const changeImports = (changed: FontConfig['imports']) => onChange({ ...config, imports: changed });
   const changeFaces = (changed: FontFace[]) => onChange({ ...config, faces: changed });
+  const importRows = useRowKeys(imports.length);
+  const faceRows = useRowKeys(faces.length);
+  const removeImport = (index: number) => {
+    importRows.dropKey(index);
+    changeImports(imports.toSpliced(index, 1));
+  };
+  const removeFace = (index: number) => {
+    faceRows.dropKey(index);
+    changeFaces(faces.toSpliced(index, 1));
+  };
   return (
     <ModalDialog
       title="Fonts"
@@ -48,8 +58,7 @@ export function FontConfigPanel({ config, folder, onChange, onClose }: FontConfi
         >
           {imports.length === 0 && <p className="font-config-panel__empty">No remote imports yet.</p>}
           {imports.map(({ url }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: an import has nothing but its address, which is being typed.
-            <div key={index} className="font-config-panel__row">
+            <div key={importRows.keys[index]} className="font-config-panel__row">
               <TextInput
                 className="font-config-panel__code"
                 size="small"
@@ -60,7 +69,7 @@ export function FontConfigPanel({ config, folder, onChange, onClose }: FontConfi
                 value={url}
                 onChange={(event) => changeImports(imports.with(index, { url: event.target.value }))}
               />
-              <Button variant="ghost" size="small" onClick={() => changeImports(imports.toSpliced(index, 1))}>
+              <Button variant="ghost" size="small" onClick={() => removeImport(index)}>
                 Remove
               </Button>
             </div>
@@ -85,12 +94,11 @@ export function FontConfigPanel({ config, folder, onChange, onClose }: FontConfi
           {faces.length === 0 && <p className="font-config-panel__empty">No local faces yet.</p>}
           {faces.map((face, index) => (
             <FontFaceFields
-              // biome-ignore lint/suspicious/noArrayIndexKey: any of a face's fields may be the one being typed.
-              key={index}
+              key={faceRows.keys[index]}
               face={face}
               title={face.family.trim() || `Face ${index + 1}`}
               onChange={(changed) => changeFaces(faces.with(index, changed))}
-              onRemove={() => changeFaces(faces.toSpliced(index, 1))}
+              onRemove={() => removeFace(index)}
             />
           ))}
         </Section>

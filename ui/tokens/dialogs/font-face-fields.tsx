@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import type { FontFace } from '../../../common/tokens/font-config.ts';
-import { Button, Icon, TextInput } from '../../kit/kit.ts';
+import { Button, Icon, TextInput, useRowKeys } from '../../kit/kit.ts';
 import { DialogField } from './dialog-field.tsx';
 
 interface FontFaceFieldsProps {
@@ -20,6 +20,11 @@ const FIELDS = [
 export function FontFaceFields({ face, title, onChange, onRemove }: FontFaceFieldsProps) {
   const { sources } = face;
   const changeSources = (changed: FontFace['sources']) => onChange({ ...face, sources: changed });
+  const { keys, dropKey } = useRowKeys(sources.length);
+  const removeSource = (index: number) => {
+    dropKey(index);
+    changeSources(sources.toSpliced(index, 1));
+  };
   return (
     <fieldset className="font-config-panel__face" aria-label={title}>
       <div className="font-config-panel__row">
@@ -46,8 +51,7 @@ export function FontFaceFields({ face, title, onChange, onRemove }: FontFaceFiel
       </div>
       <span className="font-config-panel__sources-title">Sources</span>
       {sources.map((source, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a source's path may be the one being typed.
-        <div key={index} className="font-config-panel__row">
+        <div key={keys[index]} className="font-config-panel__row">
           <TextInput
             className="font-config-panel__code"
             size="small"
@@ -64,7 +68,7 @@ export function FontFaceFields({ face, title, onChange, onRemove }: FontFaceFiel
             value={source.format ?? ''}
             onChange={(event) => changeSources(sources.with(index, { ...source, format: event.target.value }))}
           />
-          <Button variant="ghost" size="small" onClick={() => changeSources(sources.toSpliced(index, 1))}>
+          <Button variant="ghost" size="small" onClick={() => removeSource(index)}>
             Remove
           </Button>
         </div>
