@@ -17,17 +17,18 @@ import { projectCommands } from './project-commands.ts';
 test("a stranger's folder runs nothing before the answer, whoever forgets to ask, and nothing once it is only looked at", async () => {
   const ask = vi.fn<AskUser>(async () => false);
   askUserWith(ask);
-  const [own, made, clone] = await Promise.all([
+  const [own, former, made, clone] = await Promise.all([
+    freshProject(),
     freshProject(),
     freshProject(),
     freshProject({ 'corvalen.yml': 'tokens: { build: { command: make } }' }),
   ]);
   await freshHome({
-    '.loom-desk/settings.json': { recentProjects: [{ path: own.root }], projectRoot: own.root },
+    '.loom-desk/settings.json': { recentProjects: [{ path: former.root }], projectRoot: own.root },
   });
   await heedFolders();
   await knowFolder(made.root);
-  expect([await mayRunPrograms(own.root), await mayRunPrograms(made.root)]).toEqual([true, true]);
+  for (const { root } of [own, former, made]) expect(await mayRunPrograms(root)).toBe(true);
   expect(ask).not.toHaveBeenCalled();
 
   // Opened, though the studio ends before the answer: by the next start it is no better known.

@@ -57,7 +57,11 @@ export async function recordRecentProject(
   });
 }
 
-export const recentFolders = (settings: Settings): string[] => storedEntries(settings).map(({ path }) => path);
+/** With the open one, which its user may have taken off the list. */
+export const recentFolders = (settings: Settings): string[] =>
+  [...storedEntries(settings).map(({ path }) => path), filledText(settings.projectRoot)].filter(
+    (path) => path !== null,
+  );
 
 /** An installation without a list has one project, the open one. An empty list stays empty. */
 function storedEntries({ recentProjects, projectRoot }: Settings): StoredEntry[] {
