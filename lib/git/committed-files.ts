@@ -57,6 +57,10 @@ export async function filesPutBack(repository: Repository, commit: string): Prom
   return there.filter((path) => !isNewer.has(path));
 }
 
+/** The project's files of which two versions wait to be joined, as after a stash that didn't fit. They hold both. */
+export const unmergedFiles = (repository: Repository): Promise<string[]> =>
+  gitFields(repository, ['diff', '--name-only', '--diff-filter=U', '--relative', '-z']).catch(otherwise([]));
+
 /** Whether any branch, here or on a remote, still leads to a commit. */
 export async function isOnBranch(repository: Repository, commit: string): Promise<boolean> {
   const list = ['for-each-ref', '--count=1', '--contains', commit, 'refs/heads', 'refs/remotes'];

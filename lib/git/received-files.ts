@@ -2,6 +2,7 @@
  * What has come into a project's files past git, as a teammate's work does with the sync. Until somebody commits it, git
  * has an older state, and would bring that back as if all that came since had been made here.
  */
+import { createHash } from 'node:crypto';
 import { appendFile, mkdir, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { jsonRecord } from '../../common/text/json-text.ts';
@@ -33,9 +34,13 @@ export interface Received {
   tokens: readonly ReceivedToken[];
   /** Whether a file held this before, and no longer does. */
   isFormer(content: Content): boolean;
+  /** Whether a text was made of what is committed, and not of what has come: there is no trace of that. */
+  isMadeWithout(path: string, text: string, committed: string): boolean;
 }
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
+/** Longer texts are made by programs. */
+const MOST_LINES = 2000;
 
 /** Belongs before the write. The paths are absolute. */
 export async function noteReceived(
@@ -52,7 +57,13 @@ export async function noteReceived(
     const path = portableRelative(projectRoot, change.path);
     if ('token' in change) return JSON.stringify({ ...change, path });
     const before = await readFile(change.path).catch(passOver('ENOENT', 'ENOTDIR'));
-    return JSON.stringify({ path, name: nameOf(change.content), was: before && nameOf(before) });
+    const lines = typeof change.content === 'string' ? [...linesOf(change.content)] : [];
+    return JSON.stringify({
+      path,
+      name: nameOf(change.content),
+      was: before && nameOf(before),
+      ...(lines.length <= MOST_LINES && { lines }),
+    });
   });
   const notes = join(folder, commit);
   const isNew = (await stat(notes).catch(passOver('ENOENT'))) === undefined;
@@ -64,7 +75,11 @@ export async function noteReceived(
 /** What has come since the history of a commit. */
 export async function receivedSince(repository: Repository, commit: string): Promise<Received> {
   const folder = notesFolder(repository.folder);
-  const commits = (await readdir(folder).catch(passOver('ENOENT'))) ?? [];
+  const names = (await readdir(folder).catch(passOver('ENOENT'))) ?? [];
+  const ages = new Map(
+    await Promise.all(names.map(async (name) => [name, (await stat(join(folder, name))).mtimeMs] as const)),
+  );
+  const commits = names.toSorted((one, other) => (ages.get(one) ?? 0) - (ages.get(other) ?? 0));
   const received = commits.map(async (before) => {
     const [notes, steps] = await Promise.all([
       readFile(join(folder, before), 'utf8'),
@@ -80,13 +95,24 @@ export async function receivedSince(repository: Repository, commit: string): Pro
     });
   });
   const notes = (await Promise.all(received)).flat();
-  const names = new Set(notes.flatMap(({ name, was }) => [name, was]));
+  const contents = new Set(notes.flatMap(({ name, was }) => [name, was]));
+  const latest = new Map(notes.map(({ path, lines }) => [path, Array.isArray(lines) ? new Set(lines) : null]));
   return {
     files: new Set(notes.flatMap(({ path, token }) => (typeof path === 'string' && token === undefined ? [path] : []))),
     tokens: notes.flatMap(({ path, token, value, was }) =>
       typeof path === 'string' && typeof token === 'string' ? [{ path, token, value, was }] : [],
     ),
-    isFormer: (content) => names.has(nameOfContent(content, commit.length)),
+    isFormer: (content) => contents.has(nameOfContent(content, commit.length)),
+    isMadeWithout(path, text, committed) {
+      const come = latest.get(path);
+      if (!come) return false;
+      const [now, before] = [linesOf(text), linesOf(committed)];
+      const added = [...come].filter((line) => !before.has(line));
+      const gone = [...before].filter((line) => !come.has(line));
+      return (
+        added.length + gone.length > 0 && !added.some((line) => now.has(line)) && gone.every((line) => now.has(line))
+      );
+    },
   };
 }
 
@@ -120,6 +146,9 @@ async function committedSince(repository: Repository, before: string, commit: st
   }
   return files;
 }
+
+const linesOf = (text: string): Set<string> =>
+  new Set(text.split(/\r?\n/).map((line) => createHash('sha1').update(line).digest('base64').slice(0, 8)));
 
 const notesFolder = (projectRoot: string) => join(projectRoot, '.corvalen', 'received');
 

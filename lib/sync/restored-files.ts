@@ -15,6 +15,7 @@ import {
   readCheckedOut,
   readIndexStamp,
   unfinishedWork,
+  unmergedFiles,
 } from '../git/committed-files.ts';
 import { interruptedChange } from '../git/folder-change.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
@@ -101,6 +102,11 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const isUntouched = stamp !== undefined && stamp === gitIndex && stamp === readIndexStamp(projectRoot);
   const isAway = gitHead !== undefined && gitHead !== head && (await hasLeft(repository, gitHead));
   // Other programs that show a repository renew its index all the time, and without git nobody can tell why.
+  const [unmerged] = isUntouched || isSilent ? [] : await unmergedFiles(repository);
+  if (unmerged !== undefined) {
+    const nextStep = `settle the two versions of ${unmerged}, then mark it with "git add".`;
+    throw new SyncPausedError(`Sync waits. A merge isn’t finished: ${nextStep}`, true);
+  }
   const mayHavePutBack = !isUntouched && (isAway || !isSilent);
   if (gitHead !== undefined && (isPaused || mayHavePutBack)) {
     const seen = new Set(seenEdits);

@@ -86,14 +86,9 @@ export interface Evidence {
   received: Received;
 }
 
-/**
- * The edits that only bring back what is committed, or are made on top of that. What a stash brings back may also be from
- * before a teammate's work came.
- */
-export async function findOlder(
-  edits: FoundEdit[],
-  { saved, restored, repository, received }: Evidence,
-): Promise<FoundEdit[]> {
+/** The edits that only bring back what is committed, or are made on top of that. */
+export async function findOlder(edits: FoundEdit[], evidence: Evidence): Promise<FoundEdit[]> {
+  const { saved, restored, repository, received } = evidence;
   if (edits.length === 0) return [];
   const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
   const olderTokens = new Set(await findTokensAsIn(tokens, (path) => committedText(repository, path)));
@@ -109,10 +104,26 @@ export async function findOlder(
     const isOthers = (_: Content, index: number) =>
       !saved.some((one) => one.hasMade(edit.changes[index] as Edit['changes'][number]));
     const contents = async () => (await edit.contents()).filter(isOthers).map(before);
-    if (restored.includes(edit.name) || (await contents()).every((one) => isCommitted(one) || received.isFormer(one)))
+    if (restored.includes(edit.name) || (await contents()).every(isCommitted) || (await takesBack(edit, evidence)))
       older.push(edit);
   }
   return older;
+}
+
+/**
+ * Whether one of the files is from before a teammate's work came, or made of such a one. What a stash brings back need not be
+ * committed, and somebody may have gone on with it.
+ */
+async function takesBack({ files, changes, contents }: Edit, { saved, repository, received }: Evidence) {
+  for (const [index, content] of (await contents()).entries()) {
+    const [path, change] = [files[index], changes[index]];
+    if (!path || !change || !received.files.has(path) || saved.some((one) => one.hasMade(change))) continue;
+    if (received.isFormer(content)) return true;
+    const committed = await committedText(repository, path);
+    if (typeof content === 'string' && committed !== null && received.isMadeWithout(path, content, committed))
+      return true;
+  }
+  return false;
 }
 
 const isFormerToken = ({ file, edit }: EditedToken, { tokens }: Received) =>
