@@ -10,6 +10,7 @@ import { type Library, openLibrary } from '../library/library.ts';
 import { holdsMore } from '../library/moved-components.ts';
 import { manifestOf } from '../library/unit-content.ts';
 import { type Copy, type LocalCopy, onBranch } from './copy.ts';
+import { forgetSent } from './restored-files.ts';
 import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import type { OtherBranch } from './units/component-moves.ts';
@@ -33,6 +34,7 @@ export async function resolveComponentConflict(
     else if (resolution === 'theirs') await exchange.replaceBy(unit);
     else await merge.keepOver(unit);
   });
+  await forgetSent(copy);
   return { replacedIn: copy.replaced.folder };
 }
 

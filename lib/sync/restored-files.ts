@@ -51,7 +51,7 @@ export async function besideGit<End>(copy: LocalCopy, pass: () => Promise<End>):
   try {
     const end = await pass();
     // Nothing was sent where the state is the one that was read before.
-    if (copyNotes(copy.index) !== before) await forgetSentSaves(copy);
+    if (copyNotes(copy.index) !== before) await forgetSent(copy);
     return end;
   } catch (error) {
     const isOfCloud = error instanceof TransportError || error instanceof UnansweredError;
@@ -131,12 +131,17 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   forgetSavesBut(edits, saved, projectRoot);
 }
 
-/** What was sent is what the next save begins from. */
-async function forgetSentSaves(copy: LocalCopy): Promise<void> {
+/** What was sent is what the next save begins from. Should git bring it back later on, that is news. */
+export async function forgetSent(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   if (!index.readFile()) return;
   const saved = await savedChanges(projectRoot);
-  if (saved.length > 0) forgetSavesBut(await findReadableEdits(copy), saved, projectRoot);
+  const { seenEdits = [] } = copyNotes(index);
+  if (saved.length + seenEdits.length === 0) return;
+  const edits = await findReadableEdits(copy);
+  forgetSavesBut(edits, saved, projectRoot);
+  const left = seenEdits.filter((id) => edits.some((edit) => edit.id === id));
+  if (left.length < seenEdits.length) noteOnCopy(index, { seenEdits: left });
 }
 
 const savedChanges = async (projectRoot: string) => (await ownSaves(projectRoot)).map((save) => new SavedChange(save));
