@@ -47,6 +47,7 @@ export class RandomStudio {
   /** Requests until the network is cut, or the studio ends. */
   #end: { after: number; kind: 'cut' | 'lost' | 'killed' | 'killed while it writes' } | null = null;
   #marked = 0;
+  #editing = Promise.resolve();
   #killed = () => {};
   #marksBefore = 0;
   #meanwhile: { after: number; happens: () => Promise<void> } | undefined;
@@ -255,7 +256,13 @@ export class RandomStudio {
   #http(edits: boolean): HttpClient {
     const fetch = async (...request: Parameters<typeof globalThis.fetch>) => {
       // Users don't wait for a pass.
-      if (edits && this.#random(40) === 0) this.log(`during its pass, ${await this.edit({ moves: false })}`);
+      if (edits && this.#random(40) === 0) {
+        // One after the other, though the requests go out side by side.
+        this.#editing = this.#editing.then(async () =>
+          this.log(`during its pass, ${await this.edit({ moves: false })}`),
+        );
+        await this.#editing;
+      }
       const moment = this.#meanwhile;
       if (moment && moment.after-- === 0) await moment.happens();
       const end = this.#end;

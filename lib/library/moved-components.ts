@@ -32,6 +32,8 @@ export interface UnitSides {
   known: Manifest;
   ours: Manifest;
   theirs: Manifest;
+  /** Where components have left, by their prefixes. What is missing there was here, and goes for everybody. */
+  left?: string[];
 }
 
 /** Where a component lies on each side. */

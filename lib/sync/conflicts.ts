@@ -2,7 +2,7 @@
 import type { ConflictResolution, ConflictVersion, OpenedConflict } from '../../common/contract/sync.ts';
 import { DEFAULT_BRANCH, type MergeConflict } from '../../common/sync/branches.ts';
 import type { BothVersions, ComparedFile, Manifest, MergedPush, UnitContents } from '../../common/sync/components.ts';
-import { unitSpecFile } from '../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { listComponentsWithProject } from '../cloud/components.ts';
 import { fromAddress, toAddress, toAddresses } from '../files/content.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
@@ -161,10 +161,14 @@ export async function inTurnToSettle(copy: LocalCopy, conflicts: readonly MergeC
     if (!library) return false;
     return holdsMore(library.conventions, name, manifestOf(library.files.look(name)), targetManifest);
   };
-  const [left = [], others = []] = [true, false].map((side) => conflicts.filter((one) => isLeft(one) === side));
-  return [...others, ...left].map((conflict) => {
-    return { ...conflict, isLoose: filesOf(conflict)?.isLoose(conflict.name) ?? false };
-  });
+  // What the library says of its components comes once they are there.
+  const rank = (one: MergeConflict) => (isInfrastructureSyncName(one.name) ? 2 : Number(isLeft(one)));
+  const ranked = conflicts.map((conflict) => ({ conflict, rank: rank(conflict) }));
+  return ranked
+    .toSorted((one, other) => one.rank - other.rank)
+    .map(({ conflict }) => {
+      return { ...conflict, isLoose: filesOf(conflict)?.isLoose(conflict.name) ?? false };
+    });
 }
 
 async function platformCopy(copy: Copy, platform: string): Promise<PlatformCopy> {

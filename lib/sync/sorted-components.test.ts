@@ -155,6 +155,18 @@ test('a component that is moved twice before anybody has heard of it is where it
   expect(await mira.folder.text(`${LIBRARY}/components/Button/index.ts`)).toContain("'../atoms/Button'");
 });
 
+test('a component that is put elsewhere only some time after it was cut out is moved for everybody, too', async () => {
+  const [mira, noor] = await twoCopies({ ...START, [BARREL]: "export * from './components/Button';\n" });
+  await move(mira, `${LIBRARY}/components/atoms/Badge`, 'cut');
+  await noor.folder.lay({ [`${LIBRARY}/components/atoms/Tag/Tag.tsx`]: '' });
+  await settle(noor, mira);
+  await move(mira, 'cut', `${LIBRARY}/components/molecules/forms/Badge`);
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['Button/Button.stories.tsx', 'molecules/forms/Badge/Badge.stories.tsx']);
+  }
+});
+
 test('a component that is renamed in capital letters only keeps its name, but is renamed for everybody where a folder sorts it', async () => {
   const [mira, noor] = await twoCopies();
   await move(mira, BUTTON, `${LIBRARY}/components/button`);

@@ -52,14 +52,14 @@ export async function followMovesOf(
   const names = [...new Set([name, ...files.list(), ...(heads?.keys() ?? [])])];
   const units = names
     .filter((other) => !isInfrastructureSyncName(other))
-    .map((other) => {
+    .map((other): UnitSides => {
       const agreed = common ? {} : memory.agreedFiles(other);
       const [known, theirs] = other === name ? [common ?? agreed, head?.manifest] : [agreed, heads?.get(other)];
       return { name: other, known, ours: manifestOf(files.look(other)), theirs: theirs ?? agreed };
     });
   const moves = new ComponentMoves(copy, memory, units, prefers);
   const changed = await moves.follow();
-  for (const unit of common ? [] : units) if (changed.has(unit.name)) memory.know(unit.name, unit.known);
+  for (const unit of common ? [] : units) if (changed.has(unit.name)) memory.know(unit.name, unit.known, unit.left);
   const own = units.find((unit) => unit.name === name);
   return { known: own?.known ?? common ?? memory.agreedFiles(name), contested: moves.contested };
 }
@@ -105,6 +105,8 @@ export class ComponentMoves {
       this.#know(known, { ...omit(theirs, contested), ...pick(before, contested) });
     }
     await this.#leaveModules(known, ours);
+    const sides = this.#units.get(known.unit);
+    if (sides) sides.left = [...(sides.left ?? []), known.prefix];
   }
 
   /** They have moved it: ours goes to where they have it. */

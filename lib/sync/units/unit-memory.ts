@@ -84,10 +84,11 @@ export class UnitMemory {
     return this.#bases.get(name)?.files ?? {};
   }
 
-  /** Has other files count as agreed on, as if they had been in the version that was. */
-  know(name: string, files: Manifest): void {
+  /** Has other files count as agreed on, as if they had been in the version that was, and here where components have left. */
+  know(name: string, files: Manifest, left: readonly string[] = []): void {
     const base = this.#bases.get(name) ?? { baseVersion: 0, files: {} };
-    const isNews = (key: string) => ownMember(files, key) !== ownMember(base.files, key);
+    const isNews = (key: string) =>
+      ownMember(files, key) !== ownMember(base.files, key) || left.some((prefix) => key.startsWith(prefix));
     const news = Object.keys({ ...base.files, ...files }).filter(isNews);
     const own = Object.entries(files).filter(([key]) => news.includes(key));
     const here = base.here && { here: { ...omit(base.here, news), ...Object.fromEntries(own) } };

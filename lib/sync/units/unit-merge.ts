@@ -1,6 +1,6 @@
 /** One version out of two that both have changed, as the user has decided, or is about to write it. */
 import type { FileChoice, MergedPush } from '../../../common/sync/components.ts';
-import { SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
+import { SOURCES_UNIT, SPEC_PREFIX } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
@@ -155,6 +155,7 @@ export class UnitMerge {
     if (!isWritten) throw savedJustNow(unit);
     await mendUnit(this.#copy, this.#memory, await this.#memory.look(name, head), { hasCome: true });
     if (isDependencyUnit(name)) await library.renewLock();
+    if (name === SOURCES_UNIT) await library.followMoves(async () => {});
     return [...moved.contested.map((file) => file.name), ...contested];
   }
 }

@@ -178,7 +178,7 @@ class UnitPass {
     }
     const sides = due.map(({ unit }) => this.#sidesOf(unit));
     const changed = await new ComponentMoves(this.#copy, this.#memory, sides).follow();
-    for (const { name, known } of sides) if (changed.has(name)) this.#memory.know(name, known);
+    for (const { name, known, left } of sides) if (changed.has(name)) this.#memory.know(name, known, left);
     if (changed.size > 0) this.#memory.save();
     for (const one of due) {
       if (!changed.has(one.unit.name)) continue;
