@@ -43,9 +43,10 @@ export async function runStorybookTests(
 ): Promise<TestRunnerAudit> {
   const { conventions, componentsDir, dsLibDir } = platform;
   if (!componentName) throw new Error('vitest-storybook audit requires componentName');
-  const fileName = renderNameTemplate(String(runner.filter ?? ''), componentCodeName(conventions, componentName));
-  const file = join(renderingFiles(conventions, componentsDir, componentName).directory, fileName);
-  if (!fileName || !existsSync(file)) throw new Error(`Stories file not found: ${fileName}`);
+  const { directory, stories } = renderingFiles(conventions, componentsDir, componentName);
+  const named = renderNameTemplate(String(runner.filter ?? ''), componentCodeName(conventions, componentName));
+  const file = [named && join(directory, named), stories].find((path) => path && existsSync(path));
+  if (!file) throw new Error(`Stories file not found: ${named || portableRelative(directory, stories)}`);
 
   // A library that lives elsewhere is never given files.
   if (declaredLibraryRoot(conventions) === null && hasStorybookAddon(dsLibDir)) {

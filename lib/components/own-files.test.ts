@@ -28,7 +28,7 @@ const badge = (files: Record<string, string>, source = '') =>
     ...Object.entries(files).map(([path, text]) => [`src/components/badge/${path}`, text]),
   ]);
 
-test.each<[string, Record<string, string>, { style?: string; story?: string; shared?: string[] }]>([
+test.each<[string, Record<string, string>, { source?: string; style?: string; story?: string; shared?: string[] }]>([
   ['a new component', {}, {}],
   ['the only stylesheet there', badge({ 'badge.module.scss': '' }), { style: 'badge.module.scss' }],
   [
@@ -74,6 +74,37 @@ test.each<[string, Record<string, string>, { style?: string; story?: string; sha
     {},
   ],
   [
+    'the only stories there, which don’t say what they show',
+    badge({ 'index.stories.jsx': "import Badge from '.';\nexport default { title: 'Old/Badge' }" }),
+    { story: 'index.stories.jsx' },
+  ],
+  [
+    'a source behind an index that has others, too',
+    {
+      'src/components/badge/index.ts':
+        "import type { Size } from './types';\nexport { Dot } from './dot';\nexport { default as Badge } from './badge';\nexport type { Size };",
+      'src/components/badge/types.ts': '',
+      'src/components/badge/dot.tsx': '',
+      'src/components/badge/badge/index.js':
+        "export { default } from './component';\nexport { useBadge } from './hook';",
+      'src/components/badge/badge/hook.js': '',
+      'src/components/badge/badge/component.jsx': "import '../look.scss';",
+      'src/components/badge/look.scss': '',
+      'src/components/badge/other.scss': '',
+      'src/components/badge/all.stories.jsx': "import { Dot } from '.';\nexport default { component: Dot }",
+    },
+    { source: 'badge/component.jsx', style: 'look.scss', story: 'all.stories.jsx' },
+  ],
+  [
+    'none of those that another component in the folder has',
+    badge({
+      'dot.tsx': '',
+      'dot.scss': '',
+      'dot.stories.tsx': "import { Dot } from './dot';\nexport default { title: 'Dot' }",
+    }),
+    {},
+  ],
+  [
     'stories that lie elsewhere or show another component',
     {
       'docs/labels.stories.tsx': 'export default { component: Badge }',
@@ -83,10 +114,10 @@ test.each<[string, Record<string, string>, { style?: string; story?: string; sha
   ],
 ])(
   'knows a component’s own files: %s',
-  async (_, files, { style = 'style.scss', story = 'badge.stories.tsx', shared = [] }) => {
+  async (_, files, { source = 'badge.tsx', style = 'style.scss', story = 'badge.stories.tsx', shared = [] }) => {
     const project = await library(files);
     expect(await readComponent(project.root, 'badge')).toMatchObject({
-      fileNames: { source: 'badge.tsx', style, story },
+      fileNames: { source, style, story },
       sharedFiles: shared,
     });
   },

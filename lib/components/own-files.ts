@@ -1,11 +1,14 @@
-/** Which stylesheet and which stories are a component's own: its source and the stories say so, whatever they are called. */
+/** Which files are a component's own: its source, the stories and what they import say so, whatever they are called. */
 import { existsSync, readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { parseSync } from 'oxc-parser';
 import { namesMatch } from '../../common/components/component-names.ts';
-import { isStory, isStyle } from '../../common/components/file-kinds.ts';
+import { isScript, isSource, isStory, isStyle } from '../../common/components/file-kinds.ts';
 import { namesIn } from '../files/folders.ts';
 import { isWithin } from '../files/portable-path.ts';
+import { indexFileIn } from '../layout/library-root.ts';
+import { languageOf, resolveModule } from './public-component-exports.ts';
 
 /** All paths are absolute. */
 export interface ComponentPlace {
@@ -16,22 +19,69 @@ export interface ComponentPlace {
   isShared: boolean;
 }
 
-/** `usual` is the one that the platform's pattern names, which new components get. */
+/**
+ * Each of these is given the `usual` one, which the platform's pattern names and new components get. An index that only
+ * hands the component on isn't its source: whatever replaces that would take away what else it hands on.
+ */
+export function ownSource(place: Omit<ComponentPlace, 'source'>, usual: string): string {
+  const folder = dirname(usual);
+  const there = [usual, ...(place.isShared ? [] : [indexFileIn(folder)])].find((path) => existsSync(path));
+  let source = there ?? likeliest(place, filesIn(folder).filter(isSource)) ?? usual;
+  for (const seen = new Set<string>(); !seen.has(source); ) {
+    seen.add(source);
+    const inner = handedOn(source, place.name);
+    if (inner && isWithin(place.directory, inner)) source = inner;
+  }
+  return source;
+}
+
 export function ownStyle(place: ComponentPlace, usual: string): string {
-  const { name, directory, source, isShared } = place;
-  const folders = isShared ? [] : [...new Set([directory, dirname(source), dirname(usual)])];
-  const beside = folders.flatMap((folder) => filesIn(folder).filter(isStyle));
-  const bearsName = (path: string) => namesMatch(basename(path).replace(/\..*/, ''), name);
+  const { directory, source, isShared } = place;
   const imported = importedStyles(place).filter(
-    (path) => path === usual || (isWithin(directory, path) && (!isShared || bearsName(path))),
+    (path) => path === usual || (isWithin(directory, path) && (!isShared || bearsName(place, path))),
   );
-  const own = imported.find((path) => path === usual) ?? imported.find(bearsName) ?? imported[0];
-  return own ?? (beside.length === 1 ? (beside[0] as string) : usual);
+  const folders = new Set([directory, dirname(source), dirname(usual)]);
+  const beside = [...folders].flatMap((folder) => filesIn(folder).filter(isStyle));
+  return chosen(place, imported, usual) ?? imported[0] ?? chosen(place, beside, usual) ?? usual;
 }
 
 export function ownStories(place: ComponentPlace, usual: string): string {
-  if (shows(usual, place)) return usual;
-  return storiesIn(place).find((file) => file !== usual && shows(file, place)) ?? usual;
+  const there = storiesIn(place);
+  const shown = there.filter((file) => shows(file, place));
+  // Older ones don't say what they show.
+  const untold = there.filter((file) => file === usual || shownIn(read(file)) === undefined);
+  return chosen(place, shown, usual) ?? shown[0] ?? chosen(place, untold, usual) ?? usual;
+}
+
+const chosen = (place: ComponentPlace, paths: readonly string[], usual: string) =>
+  paths.includes(usual) ? usual : likeliest(place, paths);
+
+/** The one that bears the component's name, else the only one. */
+function likeliest(place: Omit<ComponentPlace, 'source'>, paths: readonly string[]): string | undefined {
+  const isOnly = paths.length === 1 && !place.isShared;
+  return paths.find((path) => bearsName(place, path)) ?? (isOnly ? paths[0] : undefined);
+}
+
+const bearsName = ({ name }: { name: string }, path: string) => namesMatch(basename(path).replace(/\..*/, ''), name);
+
+/** The module that an index has the component from; null for one that has something of its own. */
+function handedOn(path: string, name: string): string | null {
+  if (!/^index\./.test(basename(path)) || !isScript(path)) return null;
+  const text = read(path);
+  const modules = new Map<string, string[]>();
+  for (const statement of parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).program.body) {
+    const own = 'declaration' in statement && statement.declaration;
+    if (!/^(Import|Export)/.test(statement.type) || (own && own.type !== 'Identifier')) return null;
+    if (!('source' in statement) || !statement.source) continue;
+    const { value, start } = statement.source;
+    const clause = text.slice(statement.start, start);
+    const module = /^\w+\s+type\b/.test(clause) ? null : resolveModule(path, value);
+    // "Badge" of "default as Badge".
+    if (module) modules.set(module, [basename(value), ...(clause.match(/[\w$]+\b(?!\s+as\s)/g) ?? [])]);
+  }
+  const from = (fits: (one: string) => boolean) => [...modules].find(([, names]) => names.some(fits))?.[0];
+  const only = modules.size === 1 ? [...modules.keys()][0] : null;
+  return from((one) => namesMatch(one, name)) ?? from((one) => one === 'default') ?? only ?? null;
 }
 
 /**
@@ -39,12 +89,11 @@ export function ownStories(place: ComponentPlace, usual: string): string {
  * of the given folders where the component has none of its own.
  */
 export async function sharedFiles(
-  place: ComponentPlace,
-  own: { style: string; stories: string },
+  place: ComponentPlace & { style: string; stories: string },
   folders: readonly string[],
 ): Promise<string[]> {
-  const styles = importedStyles(place).filter((path) => path !== own.style);
-  if (existsSync(own.stories)) return styles;
+  const styles = importedStyles(place).filter((path) => path !== place.style);
+  if (existsSync(place.stories)) return styles;
   const found = await Promise.all([...new Set(folders)].map((folder) => allStories(folder)));
   const stories = [
     ...new Set([...(place.isShared ? [] : storiesIn(place)), ...found.flat().filter((file) => shows(file, place))]),
@@ -68,18 +117,21 @@ function importedStyles({ directory, source }: ComponentPlace): string[] {
 }
 
 /** Whether a file of stories names the component as theirs, by its name or by where it is imported from. */
-function shows(file: string, { name, source }: ComponentPlace): boolean {
+function shows(file: string, { name, directory, source, isShared }: ComponentPlace): boolean {
   const text = read(file);
-  const [, shown] = /\bcomponent\s*:\s*([\w$]+)|<Meta\b[^>]*\bcomponent=\{([\w$]+)/.exec(text)?.filter(Boolean) ?? [];
+  const shown = shownIn(text);
   if (!shown) return false;
   if (namesMatch(shown, name)) return true;
   const imports = text.matchAll(/\bimport\s+([^;'"]+?)\s+from\s*["'](\.[^"']*)["']/g);
-  const stem = source.replace(/\.[^./\\]*$/, '');
-  return [...imports].some(([, names = '', path = '']) => {
-    const target = resolve(dirname(file), path);
-    return names.split(/[^\w$]+/).includes(shown) && [source, stem].includes(target);
-  });
+  const own = [source, source.replace(/\.[^./\\]*$/, ''), ...(isShared ? [] : [dirname(source), directory])];
+  return [...imports].some(
+    ([, names = '', path = '']) =>
+      names.split(/[^\w$]+/).includes(shown) && own.includes(resolve(dirname(file), path).replace(/[/\\]index$/, '')),
+  );
 }
+
+const shownIn = (text: string): string | undefined =>
+  /\bcomponent\s*:\s*([\w$]+)|<Meta\b[^>]*\bcomponent=\{([\w$]+)/.exec(text)?.slice(1).find(Boolean);
 
 /** In the component's folder and those in it, such as "stories". */
 function storiesIn({ directory, isShared }: ComponentPlace): string[] {

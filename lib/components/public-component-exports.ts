@@ -20,7 +20,7 @@ type Scan = Map<string, ExportTable>;
 type Statement = SourceFile['statements'][number];
 
 /** What a module's name may leave out. */
-const ENDINGS = ['.ts', '.tsx', '.js', '.jsx', '/index.ts', '/index.tsx', '/index.js'];
+const ENDINGS = ['.ts', '.tsx', '.js', '.jsx', '/index.ts', '/index.tsx', '/index.js', '/index.jsx'];
 
 /** Where components are markup, the functions that make it stand for them. */
 const WITHOUT_FRAMEWORK = /^(?:create|init)?[A-Z]/;

@@ -31,7 +31,7 @@ import {
   sharesFolder,
 } from './component-paths.ts';
 import { componentNamed, componentsIn, flatComponentFiles, type GroupedFiles } from './library-components.ts';
-import { ownStories, ownStyle, sharedFiles } from './own-files.ts';
+import { ownSource, ownStories, ownStyle, sharedFiles } from './own-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -39,6 +39,8 @@ export interface RenderingFiles {
   /** As the layout spells it. */
   name: string;
   directory: string;
+  /** Others' files lie there, too, or may: nothing was found there yet that is its own. */
+  isShared: boolean;
   source: string;
   style: string;
   stories: string;
@@ -72,15 +74,18 @@ export function renderingFiles(
       `platform.yml names the file "${file}", which leads out of the component's folder. Correct the patterns under "output" there.`,
     );
   };
-  const place = { name, directory, source: inside(files.source), isShared: sharesFolder(conventions) };
-  const [usualStyle, usualStories] = [inside(files.style), inside(files.story)];
-  // Texts have to be read for them, and whoever goes through all components asks for neither.
-  const style = once(() => ownStyle(place, usualStyle));
-  const stories = once(() => ownStories(place, usualStories));
+  const usual = { source: inside(files.source), style: inside(files.style), stories: inside(files.story) };
+  const isShared = !found || components.some((one) => one !== found && one.folder === found.folder);
+  const folder = { name, directory, isShared };
+  // Texts have to be read for them, and whoever goes through all components may ask for none.
+  const source = once(() => ownSource(folder, usual.source));
+  const style = once(() => ownStyle({ ...folder, source: source() }, usual.style));
+  const stories = once(() => ownStories({ ...folder, source: source() }, usual.stories));
   return {
-    name,
-    directory,
-    source: place.source,
+    ...folder,
+    get source() {
+      return source();
+    },
     get style() {
       return style();
     },
@@ -104,6 +109,7 @@ function groupedFiles(directory: string, name: string, { source, style, story }:
   return {
     name,
     directory,
+    isShared: true,
     source: join(directory, source),
     style: join(directory, style ?? `${name}.css`),
     stories: join(directory, story),
@@ -172,10 +178,9 @@ export function fileNames({ directory, ...files }: RenderingFiles): ComponentFil
 /** From the library: what styles or shows the component beside its own files, and is no part of it. */
 export async function filesOfOthers(
   { conventions, dsLibDir }: PlatformContext,
-  { name, directory, source, style, stories }: RenderingFiles,
+  files: RenderingFiles,
 ): Promise<string[]> {
-  const place = { name, directory, source, isShared: sharesFolder(conventions) };
-  const found = await sharedFiles(place, { style, stories }, [dsLibDir, storybookCwd(dsLibDir, conventions)]);
+  const found = await sharedFiles(files, [dsLibDir, storybookCwd(dsLibDir, conventions)]);
   return found.map((path) => portableRelative(dsLibDir, path));
 }
 
