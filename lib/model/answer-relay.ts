@@ -27,6 +27,7 @@ export interface AnsweredQuestion extends JsonQuestion {
   session?: string;
   /** The body of a refused question as the provider may take it; null when its words aren't why. */
   inOtherWords?(body: object, refusal: Refusal): object | null | Promise<object | null>;
+  onTaken?(): void;
   /** For an answer that comes in another form than the interface reads. */
   translate?(write: (event: string) => void): StreamTranslator;
 }
@@ -59,6 +60,7 @@ export function relayAnswer(question: AnsweredQuestion, send: Send, options: Rel
       const { session } = question;
       if (session && (statusCode === 200 || statusCode === 401)) noteSession(session, statusCode === 200);
       if (statusCode === 200) {
+        question.onTaken?.();
         resolve();
         relay(response, question.translate, send, end);
       } else {

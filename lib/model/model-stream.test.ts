@@ -237,15 +237,40 @@ test.each<[string, Settings, ScriptedAnswer['breaks'], last: object, text: strin
   expect(textOf(frames)).not.toContain('message_stop');
 });
 
-test('a server that refuses fields which it doesn’t know is asked without them', async () => {
+test('a server that refuses fields which it doesn’t know is asked without them, from then on at once', async () => {
   await writeSettings(OPENAI);
   const refusal = (field: string) => ({ status: 422, body: { detail: `Extra inputs are not permitted: ${field}` } });
-  provider.script.push(refusal('stream_options'), refusal('max_completion_tokens'), refusal('max_tokens'));
+  provider.script.push(refusal('stream_options'), refusal('max_completion_tokens'), refusal('messages'));
   const { frames, started } = ask();
   await expect(started).rejects.toThrow('API error 422');
   expect(frames).toMatchObject([{ type: 'error' }, { type: 'done' }]);
+  // What hasn't helped isn't remembered.
+  provider.script.push(refusal('max_completion_tokens'));
+  await ask().started;
+  await ask().started;
   const fields = provider.questions.map(({ body }) => Object.keys(body).filter((name) => /max|options/.test(name)));
-  expect(fields).toEqual([['stream_options', 'max_completion_tokens'], ['max_completion_tokens'], ['max_tokens']]);
+  expect(fields).toEqual([
+    ['stream_options', 'max_completion_tokens'],
+    ['max_completion_tokens'],
+    ['max_tokens'],
+    ['stream_options', 'max_completion_tokens'],
+    ['stream_options', 'max_tokens'],
+    ['stream_options', 'max_tokens'],
+  ]);
+});
+
+test.each([
+  [OPENAI, 'max_tokens is too large: 16384. This model supports at most 4096 completion tokens.'],
+  [OPENAI, 'You requested 36384 tokens (20000 in the messages, 16384 in the completion).'],
+  [{ ...OPENAI, baseUrl: '' }, "Invalid 'max_output_tokens': integer above maximum value."],
+])('a model that can’t write as much as it may is asked without a limit: %j %s', async (settings, message) => {
+  await writeSettings({ ...settings, model: message });
+  provider.script.push({ status: 400, body: { error: { message } } });
+  await ask().started;
+  expect(provider.questions.map(({ body }) => Object.keys(body).some((name) => /^max_/.test(name)))).toEqual([
+    true,
+    false,
+  ]);
 });
 
 test('half a character, as cut text ends in, is not sent', async () => {

@@ -54,31 +54,26 @@ export function translateRequestToOpenAI({ system, messages, tools, max_tokens }
   };
 }
 
+/** Some makers want these back, and others refuse them. */
 const MAKERS_FIELDS = ['reasoning_content', 'reasoning_details', 'extra_content'];
+const LIMITS = ['max_completion_tokens', 'max_output_tokens', 'max_tokens'];
 
 /**
  * The question without the fields for which a strict server has refused it; null when it was refused for something else.
- * All others need them: newer models know only this name of the limit, without the option nobody counts tokens, and some
- * makers want back what they have sent.
+ * All others need them: without the option nobody counts tokens. A server that doesn't know the limit's newer name gets the
+ * older one, and none at all where the model can't write that much, or its window can't hold that much beside the question.
  */
 export function withoutRefusedFields(body: object, { error: reason }: { error: string }): object | null {
   if (![400, 422].includes(errorStatus(reason))) return null;
-  const { stream_options: counting, max_completion_tokens: limit, messages, ...rest } = body as Partial<ChatQuestion>;
-  const refusesCounting = counting && reason.includes('stream_options');
-  const refusesLimit = limit && reason.includes('max_completion_tokens');
-  const refused: string[] = MAKERS_FIELDS.filter((name) => reason.includes(name));
-  const sent = JSON.stringify(messages);
-  const taken = JSON.stringify(messages, (name, value) => (refused.includes(name) ? undefined : value));
-  if (!refusesCounting && !refusesLimit && taken === sent) return null;
-  return {
-    ...rest,
-    messages: JSON.parse(taken),
-    ...(!refusesCounting && { stream_options: counting }),
-    ...(refusesLimit ? { max_tokens: limit } : { max_completion_tokens: limit }),
-  };
+  const names = [...MAKERS_FIELDS, ...LIMITS, 'stream_options'].filter((name) => reason.includes(name));
+  const refused = names.includes('max_tokens') || /\bin the completion\b/.test(reason) ? [...names, ...LIMITS] : names;
+  const sent = JSON.stringify(body);
+  const taken = JSON.stringify(body, (name, value) => (refused.includes(name) ? undefined : value));
+  if (taken === sent) return null;
+  const { max_completion_tokens: limit } = body as { max_completion_tokens?: number };
+  const isRenamed = limit && refused.includes('max_completion_tokens') && !refused.includes('max_tokens');
+  return { ...JSON.parse(taken), ...(isRenamed && { max_tokens: limit }) };
 }
-
-type ChatQuestion = ReturnType<typeof translateRequestToOpenAI>;
 
 function chatMessages({ role, content, makersFields }: ModelMessage): ChatMessage[] {
   if (role === 'assistant') return [assistantMessage(content, makersFields)];

@@ -78,6 +78,9 @@ function anthropicRoute(
   return { kind: 'http' as const, to, address, headers, body: { ...questionTo(to, question, model), ...more } };
 }
 
+/** With what each model has refused fields that it then was asked without: it isn't asked in vain again. */
+const refusedFields = new Map<string, Refusal[]>();
+
 function openAIRoute(
   baseUrl: string,
   question: AgentStreamRequest,
@@ -87,14 +90,20 @@ function openAIRoute(
   const to = modelAt(endpointOf(baseUrl, ''), model);
   const { system, tools, max_tokens = DEFAULT_MAX_TOKENS } = question;
   const messages = conversationFor(to, question.messages);
+  const known = refusedFields.get(to) ?? [];
+  const met: Refusal[] = [];
   const { endpoint, body } = buildOpenAIRequest(baseUrl, { system, messages, tools, max_tokens }, model);
   return {
     kind: 'http',
     to,
     address: endpointOf(baseUrl, endpoint),
     headers,
-    body,
-    inOtherWords: withoutRefusedFields,
+    body: known.reduce((sent: object, refusal) => withoutRefusedFields(sent, refusal) ?? sent, body),
+    inOtherWords(sent, refusal) {
+      met.push(refusal);
+      return withoutRefusedFields(sent, refusal);
+    },
+    onTaken: () => void refusedFields.set(to, [...known, ...met]),
     translate: (write) => createOpenAIStreamHandler(baseUrl, write),
   };
 }
