@@ -3,6 +3,8 @@ import type { ModelImage } from './model-images.ts';
 /** What happens in a run of the agent, in order: for the screens, and for whoever records it. */
 export type AgentEvent =
   | { type: 'text_delta'; text: string }
+  /** All text of this answer so far: it isn't for the designer. */
+  | { type: 'text_was_thought' }
   | { type: 'tool_use_start'; id: string; name: string }
   /** A piece of the input's JSON text. */
   | { type: 'tool_use_input_delta'; id: string; delta: string }

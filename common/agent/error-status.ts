@@ -10,5 +10,15 @@ export function errorStatus(text: string): number {
   return Number(match?.slice(1).find(Boolean) ?? 0);
 }
 
-/** The provider knows the key, or the account behind it, and won't serve it. */
-export const isKeyRefused = (text: string): boolean => [401, 403].includes(errorStatus(text));
+/**
+ * The provider won't serve the key. Some call that a bad request; a 403 may as well be about the region, the model or what
+ * was said.
+ */
+export function isKeyRefused(text: string): boolean {
+  const status = errorStatus(text);
+  if (status === 400) return /\bapi[ _-]?key\b/i.test(text);
+  return (
+    status === 401 ||
+    (status === 403 && /403:?\s*(?:forbidden\.?)?$|\b(?:invalid|incorrect|unauthori[sz]ed)\b/i.test(text))
+  );
+}

@@ -16,6 +16,7 @@ test('the own machine and network are told from the internet', () => {
   const near = [
     'localhost:11434',
     '127.0.0.1',
+    '0.0.0.0:8000',
     '192.168.1.20:8000',
     '172.20.0.2',
     '100.101.1.1',

@@ -27,11 +27,12 @@ export function hostsNamedIn(words: string): string[] {
 const NEARBY = [
   /^[^.:]+$/,
   /\.(?:localhost|local|lan|internal|home\.arpa)$/,
-  /^(?:127|10)\.\d+\.\d+\.\d+$/,
+  // Servers that listen everywhere call themselves 0.0.0.0.
+  /^(?:0|127|10)\.\d+\.\d+\.\d+$/,
   /^(?:192\.168|169\.254)\.\d+\.\d+$/,
   /^172\.(?:1[6-9]|2\d|3[01])\.\d+\.\d+$/,
   /^100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7])\.\d+\.\d+$/,
-  /^\[(?:::1|f[cd][\da-f]{2}:.*|fe[89ab][\da-f]:.*)\]$/,
+  /^\[(?:::1?|f[cd][\da-f]{2}:.*|fe[89ab][\da-f]:.*)\]$/,
 ];
 
 /** Whether an address lies on this machine or in the own network. */

@@ -47,6 +47,13 @@ export class AnthropicEvents {
     this.#words('thinking', text);
   }
 
+  /** Anthropic's form has no way to say that of what is told already. */
+  textWasThought(): void {
+    if (this.#openWords?.type === 'text') this.#event('text_was_thought', { index: this.#openWords.index });
+    this.#endsWithText = false;
+    this.closeText();
+  }
+
   closeText(): void {
     if (this.#openWords === null) return;
     this.#event('content_block_stop', { index: this.#openWords.index });

@@ -69,7 +69,10 @@ async function talk(userMessage: string, existingMessages: ModelMessage[] = [], 
     messages,
     failure,
     end: events.findLast((event) => event.type === 'turn_complete')?.stop_reason,
-    said: events.flatMap((event) => (event.type === 'text_delta' ? [event.text] : [])).join(''),
+    said: events
+      .slice(events.findLastIndex(({ type }) => type === 'text_was_thought') + 1)
+      .flatMap((event) => (event.type === 'text_delta' ? [event.text] : []))
+      .join(''),
     leftOut: events.flatMap((event) => (event.type === 'asked_again' ? [event.without] : [])),
     unseen: events.find((event) => event.type === 'pictures_left_out')?.unseen,
     results: events.flatMap((event) => (event.type === 'tool_result' ? [event.result] : [])),
@@ -272,9 +275,13 @@ test('thoughts go back between the calls of a run, and nowhere else', async () =
   expect(thoughts()).toBe(0);
 });
 
-test('thoughts in the text of an answer are hidden, and go back to the model between its calls', async () => {
+test.each([
+  [['<thi', 'nk>Which?</th', 'ink>I look.']],
+  // The question ended in the first tag.
+  [['Which', '?</th', 'ink>I look.']],
+])('thoughts in the text %j are hidden, and go back to the model between its calls', async (text) => {
   await writeSettings(FORMS['chat/completions'] as Settings);
-  provider.script.push({ text: ['<thi', 'nk>Which?</th', 'ink>I look.'], calls: [LIST] });
+  provider.script.push({ text, calls: [LIST] });
   const { failure, said } = await talk('Look');
   expect({ failure, said }).toEqual({ failure: undefined, said: expect.stringMatching(/^I look\./) });
   expect(JSON.stringify(provider.questions.at(-1)?.body)).toContain('<think>Which?</think>I look.');
@@ -330,4 +337,30 @@ test('a request that is refused anew, too, leaves the history as it was', async 
   const heard = await talk('Go on', messages, { withoutHistory: async () => ({ userMessage: 'Anew', onTaken }) });
   expect(heard).toMatchObject({ failure: expect.stringContaining('cache of 100'), messages: [...messages, {}] });
   expect(onTaken).not.toHaveBeenCalled();
+});
+
+test.each<[status: number, message: string, leftOut: string[]]>([
+  [400, 'API key not valid. Please pass a valid API key.', []],
+  [400, 'API key expired. Please renew the API key.', []],
+  [400, 'Incorrect API key provided: ab***yz.', []],
+  [400, 'registry.ollama.ai/library/gemma2:2b does not support tools', []],
+  [400, '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set', []],
+  [404, 'No endpoints found that support tool use.', []],
+  [400, 'credit balance is too low', []],
+  [404, 'model "m" not found, try pulling it first', ['pictures', 'history', 'pictures']],
+  [400, 'No.', ['pictures', 'history', 'pictures']],
+  [
+    400,
+    'The response was filtered due to the prompt triggering content management policy',
+    ['pictures', 'history', 'pictures'],
+  ],
+  [400, 'This model only supports single tool-calls at once!', ['pictures', 'history', 'pictures']],
+  [403, 'Your input was flagged', ['history']],
+])('a provider that answers %i: %s to everything is asked again without %j', async (status, message, leftOut) => {
+  await writeSettings(FORMS['chat/completions'] as Settings);
+  const { messages } = await talk('Look');
+  provider.otherwise = () => ({ status, body: { error: { message } } });
+  const withoutHistory = async () => ({ userMessage: 'From what was said', onTaken: () => {} });
+  const heard = await talk('Go on', messages, { images: [picture], withoutHistory });
+  expect(heard).toMatchObject({ leftOut, failure: expect.stringContaining(message) });
 });

@@ -4,6 +4,8 @@ const END = '</think>';
 interface Listener {
   thought(text: string): void;
   text(text: string): void;
+  /** All that has come as text were thoughts. */
+  textWasThought(): void;
 }
 
 /**
@@ -12,7 +14,8 @@ interface Listener {
  */
 export class ThinkTags {
   readonly #listener: Listener;
-  #at: 'beginning' | 'thoughts' | 'answer' = 'beginning';
+  /** Where the question ends in the first tag already, only the second one comes, behind what looked like text. */
+  #at: 'beginning' | 'thoughts' | 'text' | 'answer' = 'beginning';
   /** What may still become a tag: pieces end anywhere. */
   #held = '';
 
@@ -25,7 +28,7 @@ export class ThinkTags {
     if (this.#at === 'beginning') {
       const begun = this.#held.trimStart();
       if (BEGIN.startsWith(begun)) return;
-      this.#at = begun.startsWith(BEGIN) ? 'thoughts' : 'answer';
+      this.#at = begun.startsWith(BEGIN) ? 'thoughts' : 'text';
       if (this.#at === 'thoughts') this.#held = begun.slice(BEGIN.length);
     }
     if (this.#at === 'thoughts') {
@@ -34,6 +37,19 @@ export class ThinkTags {
       this.#listener.thought(this.#held.slice(0, end));
       this.#held = this.#held.slice(end + END.length);
       this.#at = 'answer';
+    }
+    if (this.#at === 'text') {
+      const [tag] = /<\/?think>/.exec(this.#held) ?? [];
+      if (!tag) {
+        this.#say(this.#held.search(/(?:<\/?t?h?i?n?k?)?$/));
+        return;
+      }
+      this.#at = 'answer';
+      if (tag === END) {
+        this.#say(this.#held.indexOf(END));
+        this.#held = this.#held.slice(END.length);
+        this.#listener.textWasThought();
+      }
     }
     this.#say();
   }
@@ -48,8 +64,8 @@ export class ThinkTags {
     this.#at = 'answer';
   }
 
-  #say(): void {
-    if (this.#held) this.#listener.text(this.#held);
-    this.#held = '';
+  #say(end = this.#held.length): void {
+    if (end > 0) this.#listener.text(this.#held.slice(0, end));
+    this.#held = this.#held.slice(end);
   }
 }

@@ -15,6 +15,9 @@ test.each([
     'The AI provider refused the request: Country, region, or territory not supported',
   ],
   ['API error 403: Invalid API key', 'The AI provider rejected the API key.'],
+  ['API error 400: API key not valid. Please pass a valid API key.', 'The AI provider rejected the API key.'],
+  ['API error 400: gemma2:2b does not support tools', 'This model can’t use tools, and the agent works with them.'],
+  ['API error 500: tools param requires --jinja flag', 'This model can’t use tools, and the agent works with them.'],
   [`${NO_CREDIT} You exceeded your current quota.`, 'The account at the AI provider has no credit.'],
   [SESSION_ENDED, 'Your session has ended.'],
   ['API error: Error 429', 'The AI provider is rate-limiting requests.'],
@@ -55,9 +58,8 @@ test.each([
   [`API error 429: Request too large: Limit 30000, Requested 41000. ${WITHOUT_HISTORY}`, /64,000 tokens at once/, true],
   ['API error 429: Quota exceeded for free_tier_requests, limit: 0, model: m', /limit raised/, true],
   ['API error 404: model: claude-2', undefined, true],
-  ['API error 400: invalid model ID', undefined, true],
-  ['API error 400: The model `gpt-3` does not exist', undefined, true],
-  ['API error 400: messages: too many', undefined, undefined],
+  ['API error 400: messages: too many', undefined, true],
+  ['Max turns reached without completion', undefined, undefined],
 ])('%s: what helps', (raw, hint, isAboutProvider) => {
   expect(classifyAgentError(raw)).toMatchObject({
     ...(hint && { hint: expect.stringMatching(hint) }),

@@ -1,5 +1,5 @@
 import { saysNoCredit } from '../../../common/agent/account-credit.ts';
-import { errorStatus } from '../../../common/agent/error-status.ts';
+import { errorStatus, isKeyRefused } from '../../../common/agent/error-status.ts';
 import { fixedLimit } from '../../../common/agent/fixed-limit.ts';
 import { saysSessionEnded } from '../../../common/agent/session-ended.ts';
 import { counted } from '../../../common/text/counted.ts';
@@ -12,25 +12,6 @@ export interface ClassifiedError {
   /** Logging in is the cure. */
   needsLogin?: boolean;
 }
-
-const REFUSALS: readonly (ClassifiedError & { fits: (status: number) => boolean })[] = [
-  {
-    fits: (status) => status === 401 || status === 403,
-    headline: 'The AI provider rejected the API key.',
-    hint: 'Your request is kept: send it again once the key is right.',
-    isAboutProvider: true,
-  },
-  {
-    fits: (status) => status === 429,
-    headline: 'The AI provider is rate-limiting requests.',
-    hint: 'It retries automatically — no action needed.',
-  },
-  {
-    fits: (status) => status >= 500,
-    headline: 'The AI service is temporarily unavailable.',
-    hint: 'Try again in a moment.',
-  },
-];
 
 /** What the browser, Node and the system say of a connection that there is none of, or that broke. */
 const UNREACHABLE =
@@ -85,9 +66,14 @@ function lengthError(text: string, isNearby: boolean): ClassifiedError {
 
 const TOO_LONG_BY_NOW = 'The conversation has become too long for the model.';
 
-/** A model that is gone, or was never there. Not every provider has a status of its own for it. */
-const UNKNOWN_MODEL =
-  /\bmodel\b.*\b(?:not (?:found|exist|a valid|available)|unknown|retired|deprecated)|\b(?:invalid|unknown) model\b/i;
+/** Of a model, or of the server that it was loaded with. Nothing that could be left out of a question changes that. */
+export const knowsNoTools = (error: string): boolean =>
+  /\b(?:not|that) support (?:tool|function)|\b(?:tools?|calling)\b[^.]{0,9} not supported|\btools? \w+ requires -/i.test(
+    error,
+  );
+
+/** The studio itself names the cure, for what no provider has looked at. */
+export const namesSettings = (error: string): boolean => /\b(?:open|in) Settings\b/i.test(error);
 
 /** What a run's failure means to the designer, in a sentence and what helps. */
 export function classifyAgentError(raw: string, isNearby = false): ClassifiedError {
@@ -108,8 +94,26 @@ export function classifyAgentError(raw: string, isNearby = false): ClassifiedErr
     };
   }
   const status = errorStatus(text);
-  const reason = status === 403 && reasonOfRefusal(text);
-  if (reason) return { headline: cut(`The AI provider refused the request: ${reason}`) };
+  if (isKeyRefused(text)) {
+    return {
+      headline: 'The AI provider rejected the API key.',
+      hint: 'Your request is kept: send it again once the key is right.',
+      isAboutProvider: true,
+    };
+  }
+  if (status === 403) {
+    const reason = text.replace(/^.*?403:?\s*/, '');
+    return { headline: cut(`The AI provider refused the request: ${reason}`), isAboutProvider: true };
+  }
+  if (knowsNoTools(text)) {
+    return {
+      headline: 'This model can’t use tools, and the agent works with them.',
+      hint: isNearby
+        ? 'Load it with tool calls switched on, if it knows them, or choose another model in Settings.'
+        : 'Choose another model in Settings.',
+      isAboutProvider: true,
+    };
+  }
   if (fixedLimit(text) === 0) {
     return {
       headline: 'Your account at the AI provider can’t use this model: its limit there is 0.',
@@ -118,11 +122,11 @@ export function classifyAgentError(raw: string, isNearby = false): ClassifiedErr
     };
   }
   if (isTooLarge(text)) return lengthError(text, isNearby);
-  const refusal = REFUSALS.find(({ fits }) => fits(status));
-  if (refusal) {
-    const { fits: _, ...meaning } = refusal;
-    return meaning;
+  if (status === 429) {
+    const hint = 'It retries automatically — no action needed.';
+    return { headline: 'The AI provider is rate-limiting requests.', hint };
   }
+  if (status >= 500) return { headline: 'The AI service is temporarily unavailable.', hint: 'Try again in a moment.' };
   if (/error rebuilding tokens|reference errors|style.?dictionary/i.test(text)) {
     return { headline: 'The token build failed.', hint: 'Full build output is in the activity log.' };
   }
@@ -137,15 +141,9 @@ export function classifyAgentError(raw: string, isNearby = false): ClassifiedErr
     const hint = 'Check your connection and try again.';
     return { headline: "Couldn't reach the AI service.", hint, isAboutProvider: true };
   }
-  const isAboutProvider =
-    status === 404 || (status === 400 && UNKNOWN_MODEL.test(text)) || /\bOpen Settings\b/.test(text);
+  // By then the question was also asked without all that could have been left out of it.
+  const isAboutProvider = status >= 400 || namesSettings(text);
   return { headline: cut(text), ...(isAboutProvider && { isAboutProvider }) };
-}
-
-/** The provider's own words, where it isn't the key that it refuses but the region, the organisation or the model. */
-function reasonOfRefusal(text: string): string | null {
-  const words = text.replace(/^.*?403:?\s*/, '');
-  return /^(?:forbidden\.?)?$|\b(?:invalid|incorrect|unauthori[sz]ed)\b/i.test(words) ? null : words;
 }
 
 function cut(text: string): string {

@@ -4,7 +4,7 @@ import { errorStatus, isKeyRefused } from '../../../common/agent/error-status.ts
 import { fixedLimit } from '../../../common/agent/fixed-limit.ts';
 import type { ModelMessage } from '../../../common/agent/model-messages.ts';
 import { saysSessionEnded } from '../../../common/agent/session-ended.ts';
-import { isTooLarge } from '../checks/agent-error.ts';
+import { isTooLarge, knowsNoTools, namesSettings } from '../checks/agent-error.ts';
 import { countPictures, withNewestPictures, withoutThoughts } from './pictures.ts';
 
 /** A question that begins anew, from what was said and the files. */
@@ -56,8 +56,9 @@ const unlessSame = (messages: readonly ModelMessage[], changed: readonly ModelMe
 const saysPictures = (refusal: string) => /\b(?:images?|image_url|pictures?|vision|multi-?modal)\b/i.test(refusal);
 
 /** No other question would be taken either. */
-const isAboutAccount = (refusal: string) =>
-  isKeyRefused(refusal) || saysNoCredit(refusal) || saysSessionEnded(refusal) || fixedLimit(refusal) === 0;
+const isForAll = (refusal: string) =>
+  [isKeyRefused, saysNoCredit, saysSessionEnded, knowsNoTools, namesSettings].some((says) => says(refusal)) ||
+  fixedLimit(refusal) === 0;
 
 /**
  * Follows a question from one refusal to the next. After all else it begins anew, and what may still be wrong with that is
@@ -78,7 +79,7 @@ export class RefusedQuestion {
 
   /** Whether there is another way to ask. `mayPass` says that the same question may be taken in a moment. */
   async shorten(refusal: string, mayPass: boolean): Promise<boolean> {
-    if (isAboutAccount(refusal) || (mayPass && !saysPictures(refusal))) return false;
+    if (isForAll(refusal) || (mayPass && !saysPictures(refusal))) return false;
     for (const { without, mayHelp, shorten } of REPEATS.slice(this.#next)) {
       this.#next += 1;
       const shorter = mayHelp(refusal) ? shorten(this.messages) : this.messages;

@@ -220,6 +220,16 @@ it.each<[string, Reply[], waits: number[], end: AgentEvent]>([
   expect(events.at(-1)).toEqual(end);
 });
 
+it('begins anew also where the program of a plugin refuses the history in words of its own', async () => {
+  const withoutHistory = async () => ({ userMessage: 'Anew', onTaken() {} });
+  const existingMessages: ModelMessage[] = [{ role: 'user', content: 'Hi' }];
+  const { asked, events } = await run([new Error('Too much to chew')], { existingMessages, withoutHistory });
+  expect([asked.at(-1)?.length, events.at(-1)?.type]).toEqual([1, 'turn_complete']);
+  const offline = Array.from({ length: 4 }, () => new Error('Proxy error: connect ECONNREFUSED'));
+  const { events: left } = await run(offline, { existingMessages, withoutHistory });
+  expect(left.at(-1)?.type).toBe('error');
+});
+
 it('ends in the middle of a wait when it is cancelled, without an error', async () => {
   const onEvent = vi.fn();
   const stopping = new AbortController();

@@ -32,10 +32,13 @@ export function isTransientError(failure: unknown): boolean {
   return TRANSIENT_ERROR_PATTERN.test(failureText(failure));
 }
 
-/** The provider itself has refused the question, for what it is. A server that is only busy takes it later. */
+/**
+ * The question was refused for what it is. A server that is only busy takes it later. The program of a plugin says so in words
+ * of its own.
+ */
 export function isRefusal(failure: unknown): boolean {
   const text = failureText(failure);
-  return text.startsWith('API error') && errorStatus(text) <= 500;
+  return errorStatus(text) <= 500 && (text.startsWith('API error') || !isTransientError(failure));
 }
 
 /** The sentence as the screens show it. */

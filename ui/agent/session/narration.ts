@@ -8,6 +8,7 @@ export function takeNarration(event: AgentEvent, buffer: { text: string }): stri
     case 'text_delta':
       buffer.text += event.text;
       return null;
+    case 'text_was_thought':
     case 'retry':
     case 'rate_limit':
     case 'asked_again':

@@ -154,6 +154,9 @@ class Answer {
       case 'content_block_stop':
         this.#finish(index);
         break;
+      case 'text_was_thought':
+        this.#takeBack(this.#open.get(index));
+        break;
       case 'message_delta':
         if (KNOWN_ENDS.has(String(event.delta?.stop_reason))) this.#stopReason = String(event.delta?.stop_reason);
         this.#explain(event.delta?.stop_details?.explanation);
@@ -227,6 +230,12 @@ class Answer {
       pieces.push(delta.text);
       this.#emit({ type: 'text_delta', text: delta.text });
     }
+  }
+
+  #takeBack(block: OpenBlock | undefined): void {
+    if (!block) return;
+    block.thought = { type: 'thinking', thinking: block.pieces.splice(0).join('') };
+    this.#emit({ type: 'text_was_thought' });
   }
 
   #finish(index: number): void {

@@ -75,6 +75,9 @@ export function createCourse(isRepaired: boolean) {
         case 'text_delta':
           answer += event.text;
           return {};
+        case 'text_was_thought':
+          answer = '';
+          return {};
         case 'usage':
         case 'usage_unavailable':
           answers.push(answer.trim());
