@@ -40,6 +40,8 @@ test.each([
 test.each([
   ['needs a list', GRID],
   ['needs a date', DATE],
+  ['needs a list, by its name', { ...GRID, spec: { api: { props: { rows: { type: 'array', required: true } } } } }],
+  ['needs what no attribute is called', component('Grid', [prop('rows?', 'string')])],
   ['has no spec', { ...CHIP, spec: null }],
   ['has only parts', { name: 'List', exports: ['ListRoot', 'ListItem'], spec: {} }],
 ])('a component that %s is only imported', async (_, one) => {
@@ -72,6 +74,8 @@ test('in React the shortest example of the specs that needs nothing else is take
     'function B() { useToast(); return <Chip />; }',
     'function C() { const [on] = useState(true); return <Chip helperText="On" isOpen={on} />; }',
     'function D() { const [on] = useState(true); return <Chip helperText="Longer" isOpen={on} />; }',
+    'function E() { return <Chip onClick={save} />; }',
+    'function F() { return <Chip>; }',
     '<Chip />',
   ];
   const components = examples.map((example) => ({ ...CHIP, spec: { example } }));

@@ -3,6 +3,7 @@ import { namesMatch } from '../../common/components/component-names.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { reactPage, shortestExample } from './examples/react-example.ts';
 import { type OfferedComponent, type SimpleElement, simpleElement, WELL_KNOWN } from './examples/simple-element.ts';
+import { componentsIn } from './library-components.ts';
 import { readText, renderingFiles } from './rendering-files.ts';
 
 export { withSpecs } from './examples/offered-components.ts';
@@ -34,7 +35,9 @@ export async function packageExample(
 
   const known = Object.keys(WELL_KNOWN);
   const ranked = components.toSorted((one, other) => known.indexOf(other.name) - known.indexOf(one.name));
-  const files = ranked.map((one) => renderingFiles(library.conventions, library.componentsDir, one.name));
+  const { conventions, componentsDir } = library;
+  const found = componentsIn(conventions, componentsDir);
+  const files = ranked.map((one) => renderingFiles(conventions, componentsDir, one.name, found));
   if (framework === 'vanilla') {
     const markups = await Promise.all(files.map(async ({ template }) => firstMarkup(await readText(template))));
     const markup = markups.find(Boolean);

@@ -1,6 +1,7 @@
 /** A component as a page writes it that knows no more than its spec. */
 import { namesMatch, nameWords } from '../../../common/components/component-names.ts';
 import type { SpecProp } from '../../../common/components/component-spec.ts';
+import { namedEntries } from '../../../common/specs/named-entries.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 
 export interface OfferedComponent {
@@ -54,15 +55,16 @@ export function simpleElement(
 
 type NamedProp = Partial<SpecProp> & Pick<SpecProp, 'name'>;
 
-function propsOf(spec: Record<string, unknown>): NamedProp[] {
-  const { props } = fieldsOf(spec.api);
-  if (!Array.isArray(props)) return [];
-  return props.filter((prop): prop is NamedProp => isRecord(prop) && typeof prop.name === 'string');
-}
+const propsOf = (spec: Record<string, unknown>) =>
+  namedEntries(fieldsOf(spec.api).props).filter(
+    (prop): prop is NamedProp => isRecord(prop) && typeof prop.name === 'string',
+  );
 
 /** Null where no plain value will do: a text with a format is a date, an address or an element. */
 function valueFor({ name = '', type, format, enum: choices }: Partial<SpecProp>): string | number | boolean | null {
-  const [choice] = Array.isArray(choices) ? choices : [];
+  // As people write "label?" for one that can be left out.
+  if (!/^[A-Za-z][\w-]*$/.test(name)) return null;
+  const choice = Array.isArray(choices) ? choices.find(Boolean) : undefined;
   if (['string', 'number', 'boolean'].includes(typeof choice)) return choice as string | number | boolean;
   if (type === 'string') return format ? null : inWords(name);
   return type === 'number' ? 1 : type === 'boolean' ? true : null;
