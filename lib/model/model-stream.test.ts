@@ -410,7 +410,9 @@ test('a default Claude that is given up makes room for the newest Sonnet, and on
   await expect(ask().started).rejects.toThrow('API error 404: model: gone');
   await writeSettings({ ...settings, model: '' });
   provider.script.push(gone, { text: 'Hi' });
-  await ask().ended();
+  const first = ask();
+  await first.ended();
+  expect(textOf(first.frames)).toContain('claude-sonnet-9"}');
   await ask().ended();
   expect(asked()).toEqual(['claude-sonnet-4', CLAUDE_MODEL, 'claude-sonnet-9', 'claude-sonnet-9']);
 });

@@ -34,13 +34,13 @@ export async function startAgentStream(
     streams.delete(streamId);
   };
   /** Who answers, told behind a whole answer: what it has said is its own from then on. */
-  let from = '';
+  let asked: { to: string } | null = null;
   const send = (frame: AgentStreamFrame) => {
     const tell = (told: AgentStreamFrame) => window.send(`agent:${streamId}`, told);
-    if (frame.type === 'error') from = '';
+    if (frame.type === 'error') asked = null;
     if (frame.type === 'done') {
       forget();
-      if (from) tell({ type: 'chunk', data: eventText('answered_by', { from }) });
+      if (asked) tell({ type: 'chunk', data: eventText('answered_by', { from: asked.to }) });
     }
     tell(frame);
   };
@@ -50,7 +50,7 @@ export async function startAgentStream(
     refuseUnlessReady(settings, question);
     const route = await routeOf(question, settings);
     signal.throwIfAborted();
-    from = route.to;
+    asked = route;
     if (route.kind === 'http') await relayAnswer(route, send, { signal, request });
     else {
       await startPluginAIProviderCommandStream(settings.provider, route.body, listenerFor(send), signal);

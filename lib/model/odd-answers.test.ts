@@ -300,6 +300,8 @@ test('a model that knows only turns takes the conversation of another, with pict
   await writeSettings(FORMS['chat/completions'] as Settings);
   provider.habits = { maker: 'mistral' };
   provider.script.push({ calls: [{ ...LIST, id: 'functions.list:0' }] });
+  // The server that it runs on may give its calls no ids.
+  provider.script.push({ calls: [{ ...LIST, id: '' }] });
   const unheard: ModelMessage = { role: 'user', content: 'Wait' };
   expect(await talk('Go on', [...messages, unheard])).toMatchObject({ failure: undefined, leftOut: [] });
 });

@@ -3,6 +3,7 @@ import { jsonRecord } from '../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 import { MakersFieldsOfAnswer } from './makers-fields.ts';
+import { MADE_UP_ID } from './own-answers.ts';
 import { ThinkTags } from './think-tags.ts';
 
 /** A piece of the answer. Servers leave out or add what they like. */
@@ -159,7 +160,7 @@ class ChatAnswer {
     let call = this.#calls.get(key);
     if (!call || isAnother(call, { id, name, json })) {
       this.#closeCalls();
-      const block = this.#events.openTool(id || `toolu_openai_${Date.now()}_${key}`, name ?? '');
+      const block = this.#events.openTool(id || `${MADE_UP_ID}${Date.now()}_${key}`, name ?? '');
       call = { id, name, block, json: '' };
       this.#calls.set(key, call);
       this.#called += 1;

@@ -1,5 +1,8 @@
 import { type ContentBlock, callIdAt, isThought, type ModelMessage } from '../../common/agent/model-messages.ts';
 
+/** How the ids of calls begin that came without any. No maker knows them as its own. */
+export const MADE_UP_ID = 'toolu_openai_';
+
 /**
  * The conversation as the model `to` takes it up. It gets back unchanged what it has said itself: its thoughts, its calls' ids,
  * and what else its maker wants. Nothing of that is for anybody else, and the calls of others get ids that every provider
@@ -26,7 +29,9 @@ function callIdsFor(to: string, messages: readonly ModelMessage[]): Map<string, 
   const calls = messages.flatMap(({ content, from }) =>
     typeof content === 'string'
       ? []
-      : content.flatMap((block) => (block.type === 'tool_use' ? [{ id: block.id, isOwn: from === to }] : [])),
+      : content.flatMap((block) =>
+          block.type === 'tool_use' ? [{ id: block.id, isOwn: from === to && !block.id.startsWith(MADE_UP_ID) }] : [],
+        ),
   );
   const own = new Set(calls.flatMap(({ id, isOwn }) => (isOwn ? [id] : [])));
   let place = 0;

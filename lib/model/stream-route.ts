@@ -39,12 +39,16 @@ export async function routeOf(question: AgentStreamRequest, settings: ProviderSe
   // Whatever address another provider has left in the settings.
   const address = endpointOf(service.baseUrl, '/messages');
   const headers = { 'x-api-key': apiKey ?? '', ...ANTHROPIC_VERSION };
-  const route = anthropicRoute(address, question, model, headers);
-  return {
-    ...route,
-    body: { ...route.body, ...withPromptCaching(route.body) },
-    ...(!hasChosenModel && { inOtherWords: toNewDefault }),
-  };
+  const route: StreamRoute & AnsweredQuestion = anthropicRoute(address, question, model, headers);
+  route.body = { ...route.body, ...withPromptCaching(route.body) };
+  if (!hasChosenModel) {
+    route.inOtherWords = async (body, refusal) => {
+      const changed = await toNewDefault(body, refusal);
+      route.to = modelAt(address, defaultClaude());
+      return changed;
+    };
+  }
+  return route;
 }
 
 /** For a default model that its maker has retired since this release. */

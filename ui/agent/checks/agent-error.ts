@@ -73,7 +73,7 @@ export const knowsNoTools = (error: string): boolean =>
   );
 
 /** The studio itself names the cure, for what no provider has looked at. */
-export const namesSettings = (error: string): boolean => /\b(?:open|in) Settings\b/i.test(error);
+export const namesSettings = (error: string): boolean => /\b(?:Open|in) Settings\b/.test(error);
 
 /** What a run's failure means to the designer, in a sentence and what helps. */
 export function classifyAgentError(raw: string, isNearby = false): ClassifiedError {
