@@ -85,11 +85,13 @@ export function refusalInStream(error: unknown): Refusal {
   return refusalOf(JSON.stringify({ error: { ...fieldsOf(error), message: said } }), undefined, status);
 }
 
-/** The codes and sentences of the providers. "Quota" alone may also mean a limit by the minute. */
+/**
+ * The codes and sentences of the providers and of the gateways before them. "Quota" alone may also mean a limit by the minute.
+ */
 function lacksCredit(statusCode: number | undefined, body: string): boolean {
   return (
     statusCode === 402 ||
-    /\binsufficient_quota\b|\bbilling_(?:hard_limit_reached|not_active)\b|credit balance is too low|insufficient (?:credits|balance|funds)/i.test(
+    /\binsufficient_quota\b|\bbilling_(?:hard_limit_reached|not_active)\b|credit balance is too low|insufficient (?:credits|balance|funds)|budget has been exceeded|reached your specified API usage limits|\bmonthly (?:quota|limit)\b/i.test(
       body,
     )
   );

@@ -179,6 +179,8 @@ test.each<[string, Turn, object]>([
   ...[
     { status: 429, body: { error: { message: 'Check your plan.', code: 'insufficient_quota' } } },
     { status: 400, body: { error: { message: 'Your credit balance is too low.' } } },
+    { status: 400, body: { error: { message: 'You have reached your specified API usage limits.' } } },
+    { status: 429, body: { error: { message: 'You exceeded your monthly quota.' } } },
     { status: 402, body: { error: { message: 'Pay first.' } } },
   ].map((turn): [string, Turn, object] => [
     `an account without credit (${turn.status})`,

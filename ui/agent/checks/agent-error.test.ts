@@ -16,6 +16,7 @@ test.each([
   ],
   ['API error 403: Invalid API key', 'The AI provider rejected the API key.'],
   ['API error 400: API key not valid. Please pass a valid API key.', 'The AI provider rejected the API key.'],
+  ['API error 403: Your input was flagged', 'The AI provider’s filter refused the request.'],
   ['API error 400: gemma2:2b does not support tools', 'This model can’t use tools, and the agent works with them.'],
   ['API error 500: tools param requires --jinja flag', 'This model can’t use tools, and the agent works with them.'],
   [`${NO_CREDIT} You exceeded your current quota.`, 'The account at the AI provider has no credit.'],

@@ -72,6 +72,12 @@ export const knowsNoTools = (error: string): boolean =>
     error,
   );
 
+const FILTERED = /content.?(?:filter|management policy|policy)|(?:usage|safety) (?:policy|policies|system)|flagged/i;
+
+/** Some filters look at the question and refuse it as a whole. */
+export const saysFiltered = (error: string): boolean =>
+  [400, 403, 422].includes(errorStatus(error)) && FILTERED.test(error);
+
 /** The studio itself names the cure, for what no provider has looked at. */
 export const namesSettings = (error: string): boolean => /\b(?:Open|in) Settings\b/.test(error);
 
@@ -98,6 +104,13 @@ export function classifyAgentError(raw: string, isNearby = false): ClassifiedErr
     return {
       headline: 'The AI provider rejected the API key.',
       hint: 'Your request is kept: send it again once the key is right.',
+      isAboutProvider: true,
+    };
+  }
+  if (saysFiltered(text)) {
+    return {
+      headline: 'The AI provider’s filter refused the request.',
+      hint: 'Put it in other words, or choose another model in Settings.',
       isAboutProvider: true,
     };
   }

@@ -1,6 +1,5 @@
-import { errorStatus } from '../../../common/agent/error-status.ts';
 import type { ContentBlock, ModelMessage } from '../../../common/agent/model-messages.ts';
-import { isTooLarge, WITHOUT_HISTORY } from '../checks/agent-error.ts';
+import { isTooLarge, saysFiltered, WITHOUT_HISTORY } from '../checks/agent-error.ts';
 import type { AgentRunOptions } from '../loop/run-agent.ts';
 import type { Heard } from './conversation.ts';
 
@@ -29,13 +28,11 @@ export async function hearOut(runAgent: RunAgent, options: AgentRunOptions): Pro
       options.onEvent(event);
     },
   });
-  if (error !== null) isFiltered = [400, 403, 422].includes(errorStatus(error)) && FILTERED.test(error);
+  if (error !== null) isFiltered = saysFiltered(error);
   return { history: isFiltered ? withoutFiltered(messages) : messages, error };
 }
 
 const FILTERED_ENDS: ReadonlySet<string> = new Set(['refusal', 'content_filter']);
-/** Some filters look at the question and refuse it as a whole. */
-const FILTERED = /content.?(?:filter|management policy|policy)|(?:usage|safety) (?:policy|policies|system)|flagged/i;
 
 /** What a provider's filter has stopped would stop every later request, too, also one that begins anew from what was said. */
 function withoutFiltered(messages: readonly ModelMessage[]): ModelMessage[] {
