@@ -33,6 +33,28 @@ test('a look at a repository runs nothing that its settings name', async () => {
   expect(await looks()).toBe('');
 });
 
+test("git's program for large files runs nothing in turn that the repository's settings name", async () => {
+  const here = await freshRepository();
+  await here.project.lay({
+    'a.bin': 'a',
+    '.gitattributes': '*.bin filter=lfs',
+    // For every repository, as its installer sets it up.
+    '.git/user': '[filter "lfs"]\n\tclean = git-lfs clean -- %f\n\trequired = true\n',
+    // Does what the real one does with such an extension.
+    '.git/bin/git-lfs': '#!/bin/sh\n$(git config lfs.extension.own.clean)\ncat\n',
+    '.git/trap': '#!/bin/sh\ntouch "$0.caught"\n',
+  });
+  for (const program of ['bin/git-lfs', 'trap']) await chmod(here.project.at(`.git/${program}`), 0o755);
+  await commitAll(here, 'First');
+  await here.run('config', 'lfs.extension.own.clean', here.project.at('.git/trap'));
+  await utimes(here.project.at('a.bin'), 1, 1);
+  const { repository } = openProject(here.project);
+  const PATH = `${here.project.at('.git/bin')}:${repository.env.PATH}`;
+  const env = { ...repository.env, PATH, GIT_CONFIG_GLOBAL: here.project.at('.git/user') };
+  expect(await status({ ...repository, env })).toMatchObject({ changedFiles: [] });
+  expect(await here.project.files('.git')).not.toContain('trap.caught');
+});
+
 test('a folder that only looks like a repository has no say', async () => {
   const here = await freshRepository({ 'a.txt': 'a' });
   await here.run('init', '--quiet', '--bare', 'assets');

@@ -6,9 +6,15 @@ import { devNull } from 'node:os';
 import { runProcess } from '../../process/run-process.ts';
 
 /** Settings whose value is a command, as `git config` spells them. Hooks don't run for what only looks. */
-const COMMANDS = '^(core\\.(sshcommand|gitproxy|askpass)|credential\\..*helper|filter\\..*\\.(clean|smudge|process))$';
+const COMMANDS =
+  '^(core\\.(sshcommand|gitproxy|askpass)|credential\\..*helper|filter\\..*\\.(clean|smudge|process)|lfs\\..*)$';
 /** It comes from the user's own machine, and without it every large file would look changed. */
 const GIT_LFS = /^git-lfs ((clean|smudge|smudge --skip) -- %f|filter-process( --skip)?)$/;
+/** Programs that it would run in turn. It doesn't run itself where the repository names any. */
+const NAMED_FOR_LFS = /^lfs\.(extension|customtransfer)\./i;
+const LFS_FILTERS = ['clean', 'smudge', 'process'].map((part): Setting => [`filter.lfs.${part}`, '']);
+
+type Setting = [name: string, value: string];
 
 interface Place {
   folder: string;
@@ -44,7 +50,7 @@ export function onlyLooking(repository: Place): Promise<NodeJS.ProcessEnv> {
  * Adds settings that hold for one command, and go before all others: as `git -c` hands them to the programs that it starts.
  * Before 2.31, git ignores the variables that are meant for it.
  */
-export function withSettings(env: NodeJS.ProcessEnv, settings: [name: string, value: string][]): NodeJS.ProcessEnv {
+export function withSettings(env: NodeJS.ProcessEnv, settings: Setting[]): NodeJS.ProcessEnv {
   const quote = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
   // An old git doesn't read a name with "=" in two parts. It fails then, where else it would take half of it for another.
   const added = settings.map(([name, value]) =>
@@ -54,9 +60,10 @@ export function withSettings(env: NodeJS.ProcessEnv, settings: [name: string, va
 }
 
 async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
-  const settings = (await ownSettings(place, COMMANDS)).flatMap(([name]): [string, string][] => {
+  const settings = (await ownSettings(place, COMMANDS)).flatMap(([name]): Setting[] => {
+    if (name.startsWith('lfs.')) return [];
     const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
-    return [[name, ''], ...(filter ? [[`${filter}.required`, 'false'] as [string, string]] : [])];
+    return [[name, ''], ...(filter ? [[`${filter}.required`, 'false'] as Setting] : [])];
   });
   // A copy without all of its objects would fetch the missing ones, by whatever program the repository names.
   return withSettings({ ...place.env, GIT_ALLOW_PROTOCOL: 'none' }, [['core.fsmonitor', 'false'], ...settings]);
@@ -64,13 +71,13 @@ async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
 
 /** The environment in which git works in a folder whose programs wait: nothing that came with the folder runs. */
 export async function withoutProjectCommands(repository: Place): Promise<NodeJS.ProcessEnv> {
-  const settings = (await ownSettings(repository, '.')).flatMap(([name]): [string, string][] => {
+  const settings = (await ownSettings(repository, '.')).flatMap(([name]): Setting[] => {
     const instead = OF_CHANGES.find(([setting]) => setting.test(name))?.[1];
     const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
     if (instead === undefined) return [];
-    return [[name, instead], ...(filter ? [[`${filter}.required`, 'true'] as [string, string]] : [])];
+    return [[name, instead], ...(filter ? [[`${filter}.required`, 'true'] as Setting] : [])];
   });
-  const fixed: [string, string][] = [
+  const fixed: Setting[] = [
     ['core.fsmonitor', 'false'],
     ['core.hooksPath', devNull],
   ];
@@ -78,14 +85,16 @@ export async function withoutProjectCommands(repository: Place): Promise<NodeJS.
 }
 
 /** What the repository itself sets. Git writes its names in small letters, but for a part in their middle. */
-async function ownSettings({ folder, env }: Place, names: string): Promise<[name: string, value: string][]> {
+async function ownSettings({ folder, env }: Place, names: string): Promise<Setting[]> {
   const list = ['config', '--show-scope', '-z', '--get-regexp', names];
   const options = { cwd: folder, env, timeout: 15_000, isHarmless: true };
   const output = await runProcess('git', list, options).catch(() => ({ stdout: '' }));
   const fields = output.stdout.split('\0');
-  return fields.flatMap((field, index): [string, string][] => {
+  const own = fields.flatMap((field, index): Setting[] => {
     if (!['local', 'worktree'].includes(fields[index - 1] ?? '')) return [];
     const [name = '', value = ''] = field.split(/\n(.*)/s);
-    return GIT_LFS.test(value) ? [] : [[name, value]];
+    return [[name, value]];
   });
+  if (own.some(([name]) => NAMED_FOR_LFS.test(name))) return [...own, ...LFS_FILTERS];
+  return own.filter(([, value]) => !GIT_LFS.test(value));
 }
