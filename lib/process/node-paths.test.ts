@@ -15,7 +15,7 @@ import {
   setUseSystemNode,
 } from './node-paths.ts';
 import { runProcess } from './run-process.ts';
-import { candidatesOnPath, putFirstOnPath } from './search-path.ts';
+import { candidatesOnPath, installedProgram, putFirstOnPath } from './search-path.ts';
 import { captureShellEnvironment } from './shell-environment.ts';
 import { execNode } from './spawn-utils.ts';
 
@@ -131,6 +131,8 @@ test('on Windows PATH keeps the case of its name, and Node.js is also looked for
     ...['.exe', '.cmd', '.bat', '.com', ''].map((ending) => `C:\\a\\node${ending}`),
     'C:\\Program Files\\nodejs\\node.exe',
   ]);
+  // By its name, one in the working folder would be taken for it.
+  expect(installedProgram('not-installed', {}, 'win32')).toBe(join(dirname(process.execPath), 'not-installed'));
 });
 
 test('a command file on Windows gets each argument as one, and none adds a command', () => {

@@ -5,6 +5,7 @@ import { guardChild } from './child-guard.ts';
 import { endChild, endInOrder, registerChild, signalGroup } from './children.ts';
 import { spawnArguments } from './command-interpreter.ts';
 import { getBundledEnv } from './node-paths.ts';
+import { installedProgram } from './search-path.ts';
 
 const DEFAULT_MAX_BUFFER = 1024 * 1024;
 /** From asking a child that ran too long to end, to killing it. */
@@ -180,11 +181,13 @@ function launch(command: string, args: readonly string[], options: StartOptions,
   const places = options.isHarmless ? [] : [options.cwd ?? '', command].filter(isAbsolute);
   const refusal = places.map((place) => refusalIn(place)).find((reason) => reason !== null);
   if (refusal) throw new Error(refusal);
-  const [program, programArgs, programOptions] = spawnArguments(command, args);
+  const env = options.env ?? getBundledEnv();
+  const started = options.isHarmless ? installedProgram(command, env) : command;
+  const [program, programArgs, programOptions] = spawnArguments(started, args);
   return spawn(program, programArgs, {
     ...programOptions,
     cwd: options.cwd,
-    env: options.env ?? getBundledEnv(),
+    env,
     stdio,
     // A group of its own, so that all it starts can be ended with it. On Windows this would open a console.
     detached: process.platform !== 'win32',

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { posix, win32 } from 'node:path';
+import { dirname, join, posix, win32 } from 'node:path';
 
 /** The bare name comes last: beside "npm.cmd" lies an "npm" that is a script for another system. */
 const WINDOWS_EXE_EXTS = ['.exe', '.cmd', '.bat', '.com', ''];
@@ -7,6 +7,15 @@ const WINDOWS_EXE_EXTS = ['.exe', '.cmd', '.bat', '.com', ''];
 /** The first regular file of that name on the environment's PATH. */
 export function findOnPath(name: string, env: NodeJS.ProcessEnv): string | null {
   return candidatesOnPath(name, env).find(isFile) ?? null;
+}
+
+/**
+ * How to start a program in somebody else's folder. By its name alone, Windows would take one that lies in that folder
+ * first, also where nothing of the name is installed.
+ */
+export function installedProgram(name: string, env: NodeJS.ProcessEnv, platform = process.platform): string {
+  if (platform !== 'win32') return name;
+  return findOnPath(name, env) ?? join(dirname(process.execPath), name);
 }
 
 export function candidatesOnPath(
