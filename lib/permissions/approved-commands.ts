@@ -12,6 +12,7 @@ import { isHeeded, RUNS, WAITS } from './known-folders.ts';
 import { scriptsBehind } from './package-scripts.ts';
 import { isPermitted, notApproved, type Permit } from './permission.ts';
 import { projectCommands } from './project-commands.ts';
+import { placeOf } from './project-lists.ts';
 
 const TESTS: Permit = { kind: 'tests', approval: { tests: 'run' } };
 const PROGRAMS: Permit = { kind: 'programs', approval: RUNS };
@@ -84,9 +85,10 @@ async function stillOpen(projectRoot: string, permits: Permit[]): Promise<Permit
 /** Up to version 0.2.0 only the line was approved. That holds for what it stands for now. */
 async function renewFormer(projectRoot: string, permits: Permit[]): Promise<void> {
   const approved = await approvedIn(projectRoot);
-  for (const { kind, approval } of permits) {
-    if (kind !== 'command') continue;
-    const { scripts: _, ...former } = approval;
+  for (const permit of permits) {
+    if (permit.kind !== 'command') continue;
+    const { approval, command } = permit;
+    const former = { line: command.line, cwd: command.cwd };
     if (!approved.some((one) => sameApproval(one, former))) continue;
     await keepApprovals(projectRoot, [approval]);
     await dropApproval(projectRoot, former);
@@ -136,7 +138,7 @@ async function permitOf(command: ProjectCommand): Promise<Permit> {
   const texts = found.map(({ name, line, cwd: folder }) => [portableRelative(cwd, folder), name, line]);
   const scripts = texts.length > 0 ? createHash('sha256').update(JSON.stringify(texts)).digest('hex') : '';
   const named = found.map(({ name, line }) => ({ name, line }));
-  return { kind: 'command', command: { ...command, scripts: named }, approval: { line, cwd, scripts } };
+  return { kind: 'command', command: { ...command, scripts: named }, approval: { line, cwd: placeOf(cwd), scripts } };
 }
 
 const keyOf = ({ approval }: Permit) => JSON.stringify(approval);

@@ -1,3 +1,4 @@
+import { symlink } from 'node:fs/promises';
 import { expect, test, vi } from 'vitest';
 import { freshHome, freshProject } from '../../e2e/harness/project.ts';
 import { runProcess } from '../process/run-process.ts';
@@ -58,4 +59,10 @@ test("a stranger's folder runs nothing before the answer, whoever forgets to ask
   ]).toEqual([true, true, false]);
   expect(ask).toHaveBeenCalledTimes(2);
   await forgetful();
+
+  // Another way to the same folder.
+  const way = made.at('way');
+  await symlink(clone.root, way);
+  expect(await mayRun(way, await projectCommands(way))).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(2);
 });
