@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, realpath, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
@@ -159,7 +159,9 @@ async function claim(folder: string, own: readonly string[]): Promise<void> {
   }
   await writeFileAtomic(mark, `${OWN_MARK} — the canvas runtime. Never commit.\n*\n`);
   const others = (await readdir(folder)).filter((name) => name !== MARK && name !== PACKAGES);
-  await Promise.all(others.map((name) => rm(join(folder, name), { recursive: true })));
+  // The library may be linked from elsewhere in the repository, where the mark could be written.
+  const place = await realpath(folder);
+  await Promise.all(others.map((name) => rm(join(place, name), { recursive: true })));
 }
 
 /** A file that someone else has put there says what they want. */

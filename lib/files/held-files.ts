@@ -12,7 +12,7 @@ export const rename = (from: string, to: string): Promise<void> => onceFree(() =
 
 /** As Node's, once nobody holds anything of it. */
 export async function rm(path: string, options?: RmOptions): Promise<void> {
-  requireRemovable(path);
+  requireRemovable(path, { isFolder: options?.recursive === true });
   await onceFree(() => remove(path, options));
 }
 

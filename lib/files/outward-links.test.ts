@@ -61,6 +61,12 @@ test('nothing is written, removed or sent through a link that leads out, and the
     'done',
     'done',
   ]);
+  // A stylesheet that the next token build is to write, say.
+  const removeFile = (name: string) => tried(() => rm(`${project}/${name}`, { force: true }));
+  expect(await Promise.all(['ui/new', 'beside/2020-01-01/kept'].map(removeFile))).toEqual([
+    'done',
+    'beside of repository',
+  ]);
   expect(await Promise.all(['beside/2020-01-01/kept', 'ui', 'near/new'].map(send))).toEqual([
     'beside of project',
     'ui of project',

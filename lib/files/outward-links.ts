@@ -22,23 +22,31 @@ export function requireWritable(path: string): void {
   if (project !== null) requireOwnWay(project, path, 'written');
 }
 
-/** As `requireWritable`, for what is to go: there a link may not even lead out of the project. It may go itself. */
-export function requireRemovable(path: string): void {
+/**
+ * As `requireWritable`, for what is to go. A folder may not even go through a link that leads out of the project. The link
+ * itself may go.
+ */
+export function requireRemovable(path: string, { isFolder }: { isFolder: boolean }): void {
   const project = openProject();
-  if (project !== null && isBelow(project, path)) requireOwnWay(project, dirname(path), 'removed');
+  if (project !== null && isBelow(project, path)) requireOwnWay(project, dirname(path), 'removed', !isFolder);
 }
 
 /** For whoever sends what lies there: nothing but the project itself leaves the machine. */
 export const requireOwn = (project: string, path: string): void => requireOwnWay(project, path, 'sent');
 
-function requireOwnWay(project: string, path: string, doing: 'written' | 'removed' | 'sent'): void {
+function requireOwnWay(
+  project: string,
+  path: string,
+  doing: 'written' | 'removed' | 'sent',
+  isFreeInRepository = doing === 'written',
+): void {
   if (!isBelow(project, path)) return;
   const names = relative(project, resolve(path)).split(sep);
   if (names.some((name) => LINKED_BY_TOOLS.includes(name))) return;
   const places = names.map((_, index) => join(project, ...names.slice(0, index + 1)));
   const links = places.filter(isLink);
   if (links.length === 0) return;
-  const repository = doing === 'written' ? folderWith('.git', project) : null;
+  const repository = isFreeInRepository ? folderWith('.git', project) : null;
   const own = realpathSync(repository ?? project);
   const link = links.find((one) => !isWithin(own, endOf(one)));
   if (link === undefined) return;
