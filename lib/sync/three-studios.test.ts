@@ -92,7 +92,7 @@ test.each(courses)(
     const [first, ...others] = packages.map(({ dependencies }) => Object.keys(dependencies).sort());
     for (const own of others) expect(own).toEqual(first);
     for (const { folder, deleted } of today) {
-      const files = await folder.files();
+      const files = (await folder.files()).filter((path) => !path.startsWith('.corvalen/'));
       expect(wanted.filter((path) => !files.includes(path))).toEqual([]);
       expect(storiesIn(files)).toEqual(made.toSorted());
       for (const name of made) expect(files).toContain(`specs/${name}.spec.yaml`);
