@@ -44,7 +44,7 @@ function isDeeperThan(depth: number, value: unknown): boolean {
 }
 
 /**
- * Sent in place of a group's own token that was deleted, since a plain deletion means nothing: studios up to 0.1.0 send one for
+ * Sent in place of a group's own token that was deleted, since a plain deletion means nothing: text studios send one for
  * each such token that they hear of. They bear this value, and stylesheets leave it out.
  */
 export const DELETED_GROUP_TOKEN = {

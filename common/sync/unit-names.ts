@@ -10,13 +10,13 @@ export const LIBRARY_PREFIX = 'library:';
 export const PROJECT_PREFIX = 'project:';
 /** The files at a project's root that travel as units, in this order. */
 export const PROJECT_DOCS = ['CLAUDE.md', 'AGENTS.md'] as const;
-/** What lies among a library's components and belongs to none of them. Studios up to 0.1.0 pass over such names. */
+/** What lies among a library's components and belongs to none of them. Text studios pass over such names. */
 export const FILES_BESIDE_UNIT = `${PROJECT_PREFIX}component-files`;
 /** A brand's fonts; its name follows. */
 export const FONTS_PREFIX = `${PROJECT_PREFIX}fonts:`;
 /** A spec that goes along with no component's versions; the component's name follows, in lower case. */
 export const SPEC_PREFIX = `${PROJECT_PREFIX}spec:`;
-/** Studios up to 0.1.0 have no place for units of such names. */
+/** Text studios have no place for units of such names. */
 export const isPassedOver = (name: string) =>
   name === FILES_BESIDE_UNIT || name.startsWith(FONTS_PREFIX) || name.startsWith(SPEC_PREFIX);
 export const PLATFORM_FILE = 'platform.yml';

@@ -141,7 +141,7 @@ async function isSameProject(
   return isSame;
 }
 
-/** Studios up to 0.1.0 sync a folder by its name alone. Its state names the project that has answered. */
+/** Text studios sync a folder by its name alone. Its state names the project that has answered. */
 async function hasSyncedWith(projectRoot: string, config: TransportConfig): Promise<boolean> {
   const state = await readJsonLeniently(join(projectRoot, '.corvalen', 'sync.json'));
   if (!isRecord(state) || state.projectId === undefined) return false;

@@ -8,7 +8,7 @@ import { askProject, branchPath, projectIdOf, type TransportConfig } from './pro
 
 export interface PulledTokenOps {
   ops: ScopedTokenOp[];
-  /** Deletions of groups' own tokens, by studios up to 0.1.0. */
+  /** Deletions of groups' own tokens, by text studios. */
   unmeant: ScopedTokenOp[];
   /** Where the next pull begins; empty when the cloud named none. */
   cursor: string;

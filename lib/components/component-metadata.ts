@@ -66,7 +66,7 @@ export async function writeImplementationMetadata(
       ...kept,
       component: name,
       componentId: nextComponentId(stored, name, componentId),
-      // Of the whole spec, which studios up to 0.1.0 compare.
+      // Of the whole spec, which text studios compare.
       specHash: followed ? hashSpec(followed) : (stored?.specHash ?? null),
       status: deviations.some(isApproved) ? 'deviated' : isFailing ? 'failing' : 'conformant',
       implementation: {
@@ -108,7 +108,7 @@ function followsSpec(
   spec: string,
   readContract = () => contractOf(spec),
 ): boolean | null {
-  // Studios up to 0.1.0 renew the record's own hash with whatever they write.
+  // Text studios renew the record's own hash with whatever they write.
   const followed = metadata?.followedSpec;
   const hash = filledText((isRecord(followed) ? followed : metadata)?.specHash);
   if (hash === null) return null;

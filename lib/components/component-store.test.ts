@@ -390,7 +390,7 @@ describe('the conformance record', () => {
 
   test.each([
     [{ specHash: 'old', status: 'failing' }, 'stale'],
-    // A studio up to 0.1.0 has renewed the hash with its last write.
+    // A text studio has renewed the hash with its last write.
     [{ specHash: current, followedSpec: { specHash: 'old', contract: { name: 'A' } } }, 'stale'],
     [{ specHash: current, status: 'failing' }, 'failing'],
     [{ specHash: current, deviations: [{ approved: true }] }, 'deviated'],

@@ -6,7 +6,7 @@ import { resolveTokenLayout } from './token-layout.ts';
 
 /**
  * Says in `corvalen.yml` that light and dark are modes, where only the resolver document tells so. Needed before a project
- * goes to the cloud: studios up to 0.1.0 would have them there as two brands.
+ * goes to the cloud: text studios would have them there as two brands.
  */
 export async function declareColorModes(projectRoot: string): Promise<void> {
   const { config, fault } = readCorvalenConfig(projectRoot);

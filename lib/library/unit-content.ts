@@ -16,9 +16,9 @@ export const MAX_FILE_BYTES = 10 * 1024 * 1024;
 export interface FileReading {
   /** The hash of the content as it travels. */
   sha: string;
-  /** The hash of the bytes as they lie here, which studios up to 0.1.0 send. */
+  /** The hash of the bytes as they lie here, which text studios send. */
   rawSha: string;
-  /** The hash of what studios up to 0.1.0 send in place of a component's picture, since they read it as a text. */
+  /** The hash of what text studios send in place of a component's picture, since they read it as a text. */
   remainderSha?: string;
   /** Such a remainder lies here. */
   isDamaged: boolean;

@@ -88,7 +88,7 @@ export async function landUnit(
     // What has moved leaves nothing behind but the module that hands it on.
     if (!places.has(key) && former.some((prefix) => key.startsWith(prefix))) return true;
     if (places.has(key) || !(isWhole || place.isDropped(key, keys))) return false;
-    // Studios up to 0.1.0 send no pictures from beside the components: a version of texts alone drops none there.
+    // Text studios send no pictures from beside the components: a version of texts alone drops none there.
     const reading = here.get(key) as FileReading;
     if (reading.isText) return true;
     const isAgreed = holds(reading, ownMember(agreed, key));

@@ -80,7 +80,7 @@ export function nowhere(name: string, folder: string): UnitPlace {
   return { name, folder, ...isEmpty, isLoose: true, ownsFolder: false, staysWithLibrary: true };
 }
 
-/** Studios up to 0.1.0 get over no name that is longer. */
+/** Text studios get over no name that is longer. */
 const MAX_NAME_BYTES = 255 - '.corvalen.tmp'.length;
 
 /** Beyond these, files are data and no design system's. */

@@ -1,5 +1,5 @@
 /**
- * A release holds what the cloud has. What studios up to 0.1.0 have damaged there is sent whole ahead of it, and never by a pass:
+ * A release holds what the cloud has. What text studios have damaged there is sent whole ahead of it, and never by a pass:
  * they answer each time.
  */
 import { compareHlc, localTick, receiveTick } from '../../common/sync/clock.ts';

@@ -43,7 +43,7 @@ export interface ReadyFolder extends FolderFiles, TeamFiles {
 
 /** The list is long, and rarely changes behind this copy's back. */
 const READ_AGAIN_MS = 5 * 60_000;
-/** Whoever has made the change that has just come here publishes too, and a studio up to 0.1.0 only its own folder. */
+/** Whoever has made the change that has just come here publishes too, and a text studio only its own folder. */
 const READ_AFTER_CHANGE_MS = 30_000;
 /** Longer than anybody takes to publish. */
 const CONTESTED_MS = 15 * 60_000;

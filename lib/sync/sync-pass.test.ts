@@ -359,7 +359,7 @@ test('a picture travels with its component, and goes for everybody', async () =>
   expect(await noor.folder.files(BUTTON)).toEqual(['Button.tsx']);
 });
 
-test('a picture that a studio up to 0.1.0 has left out of a library’s files stays, and reaches whoever comes next', async () => {
+test('a picture that a text studio has left out of a library’s files stays, and reaches whoever comes next', async () => {
   const source = (label: string) => `import hero from './hero.png';\n${label}\n`;
   const mira = await copyWith({ [`${LIBRARY}/src/app.ts`]: source('one') });
   await writeFile(mira.folder.at(`${LIBRARY}/src/hero.png`), PICTURE);

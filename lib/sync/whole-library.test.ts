@@ -212,7 +212,7 @@ test('only a file that is gone is a deleted one', async () => {
     'linked.ts',
     long,
   ]);
-  // Studios up to 0.1.0 would never get over it.
+  // Text studios would never get over it.
   expect(Object.keys(readUnit(project, 'Button') ?? {})).not.toContain(long);
   await noor.sync();
   expect(await noor.folder.text(source('Button'))).toBe('edited');

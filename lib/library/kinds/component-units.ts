@@ -102,7 +102,7 @@ export function componentUnits(
             `${name} was not written: this library already has "${other}", which is the same name on macOS and Windows. Rename one of them.`,
           );
         },
-        // Versions of studios up to 0.1.0 may say nothing of subfolders.
+        // Versions of text studios may say nothing of subfolders.
         isDropped: (key, version) => {
           const [top, ...deeper] = key.split('/');
           return deeper.length === 0 || version.some((kept) => spelling(kept).startsWith(spelling(`${top}/`)));

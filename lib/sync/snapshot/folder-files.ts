@@ -18,7 +18,7 @@ export interface FolderFiles {
   files: SnapshotManifest;
   /** A file for each content, by its digest. */
   places: ReadonlyMap<string, string>;
-  /** What studios up to 0.1.0 publish in place of a picture, since they take it for a text, by the picture's path. */
+  /** What text studios publish in place of a picture, since they take it for a text, by the picture's path. */
   remainders: ReadonlyMap<string, string>;
   tooLarge: string[];
 }

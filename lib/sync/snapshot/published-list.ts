@@ -12,14 +12,14 @@ import { MAX_FILE_BYTES } from '../../library/unit-content.ts';
 
 /** What a copy remembers of its last publication. */
 export interface LastPublished {
-  /** Null where a studio up to 0.1.0 has noted none. */
+  /** Null where a text studio has noted none. */
   files: SnapshotManifest | null;
   /**
    * What was changed then, by what the list said before; null for nothing. A copy that publishes at the same moment writes
    * over it, and then the list says so again.
    */
   changes: Record<string, { from: SnapshotEntry | null; at: number }>;
-  /** The digests that the team's files had here before, which studios up to 0.1.0 may publish again. */
+  /** The digests that the team's files had here before, which text studios may publish again. */
   older: Record<string, string[]>;
 }
 
@@ -43,7 +43,7 @@ export interface Folder {
   isTeams(path: string): boolean;
   /** What lay in a component's folder, and has moved or was deleted for everybody. */
   isDropped?(path: string): boolean;
-  /** What studios up to 0.1.0 make of the files here, by their paths. */
+  /** What text studios make of the files here, by their paths. */
   remainders?: ReadonlyMap<string, string>;
 }
 

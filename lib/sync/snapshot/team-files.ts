@@ -37,7 +37,7 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
         const base = usableBase(stored);
         if (!base?.baseVersion) continue;
         await passingOver(async () => {
-          // Also the pictures that stay beside a version of a studio up to 0.1.0.
+          // Also the pictures that stay beside a version of a text studio.
           for (const key of Object.keys({ ...base.files, ...base.here })) add(files.pathOf(name, key));
           const file = isInfrastructureSyncName(name) ? null : files.pathOf(name, 'index.ts');
           if (file) folders.push(`${portableRelative(projectRoot, dirname(file))}/`);

@@ -1,5 +1,5 @@
 /**
- * What studios up to 0.1.0 pass over lies apart in the state. Among what they know, they would take groups' own tokens for
+ * What text studios pass over lies apart in the state. Among what they know, they would take groups' own tokens for
  * deleted, and units that they can't write for ones that are here.
  */
 import type { ScopedTokenOp } from '../../../common/sync/token-operations.ts';

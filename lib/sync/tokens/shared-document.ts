@@ -32,7 +32,7 @@ export class SharedDocument {
   isListed = false;
   /** The groups that held nothing when the document was taken up. Undefined before that. */
   placeholders: string[] | undefined;
-  /** Also the tokens that groups have of their own were taken up, which studios up to 0.1.0 pass over. */
+  /** Also the tokens that groups have of their own were taken up, which text studios pass over. */
   hasGroupTokens = false;
   /** The stamp of the file in which all stood as it is known. While it is the same one, there is nothing to read. */
   stamp: string | undefined;

@@ -32,7 +32,7 @@ export class SharedDocuments {
     this.#now = now;
     this.#onEdits = onEdits;
     const { state, notes } = index.loadWithNotes(randomUUID);
-    // Studios up to 0.1.0 keep whatever comes.
+    // Text studios keep whatever comes.
     const isSound = ({ op }: ScopedTokenOp) => canBeHeld(op);
     this.#state = { ...state, ops: state.ops.filter(isSound), outbox: state.outbox.filter(isSound) };
     this.#edited = this.#state.hlc;
@@ -78,7 +78,7 @@ export class SharedDocuments {
     shared.place = place;
     await shared.read();
     shared.placeholders ??= emptyGroups(shared.document ?? {});
-    // A branch of studios up to 0.1.0 says nothing of groups' own tokens: they stay as they are here, but for those of another.
+    // A branch of text studios says nothing of groups' own tokens: they stay as they are here, but for those of another.
     if ([...shared.known.registers.keys()].some(isGroupToken)) shared.hasGroupTokens = true;
     else this.takeUpGroupTokens(shared, (path) => !this.#isAdded(shared, path));
     shared.isUnsure = !this.#isHeard(shared);

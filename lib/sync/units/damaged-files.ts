@@ -1,5 +1,5 @@
 /**
- * Studios up to 0.1.0 read the files of a component as texts, and send what remains of its pictures then. From a library's other
+ * Text studios read the files of a component as texts, and send what remains of its pictures then. From a library's other
  * files they leave pictures out. Where the pictures are, neither is a change. Whoever goes without finds them in the unit's
  * history.
  */

@@ -54,7 +54,7 @@ export async function findEditedUnits(copy: LocalCopy, { withRemovals = false } 
     const { files, specs } = library;
     if (!base && files.isBlank(name)) continue;
     const known = base?.here ?? base?.files;
-    // Studios up to 0.1.0 send texts alone: no other file that the cloud doesn't know was put here by anybody else.
+    // Text studios send texts alone: no other file that the cloud doesn't know was put here by anybody else.
     const isNews = (key: string, { isText }: FileReading) => !isText && !Object.hasOwn(known ?? {}, key);
     const changed = [...here].filter(
       ([key, reading]) =>

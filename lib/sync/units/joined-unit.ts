@@ -115,7 +115,7 @@ export async function joinUnit(
   }
 }
 
-/** Studios up to 0.1.0 send none from beside the components, and mean none to go. */
+/** Text studios send none from beside the components, and mean none to go. */
 function picturesOf({ found }: UnitState, known: Manifest): Manifest {
   return Object.fromEntries(Object.entries(known).filter(([key]) => found.get(key)?.isText === false));
 }

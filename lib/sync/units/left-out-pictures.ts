@@ -1,5 +1,5 @@
 /**
- * Studios up to 0.1.0 leave pictures out of the versions of what lies beside the components. Such a version means none to go:
+ * Text studios leave pictures out of the versions of what lies beside the components. Such a version means none to go:
  * whoever had them has them still, and others take those of the published list.
  */
 import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
