@@ -1,5 +1,6 @@
 /**
- * A studio that reads files as text. Users may have one, beside ours and in the same folder before it. This one knows a single library and the shared copy. It uses nothing of ours, so that it shares none of our mistakes.
+ * A studio that reads files as text. Users may have one, beside ours and in the same folder before it. This one knows a single
+ * library and the shared copy. It uses nothing of ours, so that it shares none of our mistakes.
  */
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
