@@ -109,7 +109,7 @@ export function LibrarySidebar({
         onHide={() => onCollapsedChange?.(true)}
       />
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
-      {leftOutOf(lists.twice, stories).map((twice) => (
+      {leftOutOf(lists.twice, stories, componentsRel).map((twice) => (
         <SharedName key={twice.name} {...twice} onDelete={(place) => setToDelete({ name: twice.name, place })} />
       ))}
       {sections.length > 0 ? (
@@ -202,8 +202,13 @@ function ListingFailure({ reason, onRetry }: { reason: string; onRetry: () => vo
 }
 
 /** Those of which the canvas shows only one: their stories have one title. */
-function leftOutOf(twice: readonly NameTwice[], stories: readonly LibraryStory[] | null): NameTwice[] {
-  const isShown = (folder: string) => stories?.some(({ importPath }) => importPath.includes(`/${folder}/`));
+function leftOutOf(
+  twice: readonly NameTwice[],
+  stories: readonly LibraryStory[] | null,
+  componentsRel: string,
+): NameTwice[] {
+  const isShown = (folder: string) =>
+    stories?.some(({ importPath }) => importPath.includes(`${componentsRel}/${folder}/`));
   return stories === null ? [] : twice.filter(({ folders }) => folders.some(isShown) && !folders.every(isShown));
 }
 

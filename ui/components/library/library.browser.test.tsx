@@ -258,7 +258,7 @@ test('of two components with one name, of which the canvas shows only one, eithe
   answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });
   const deleted = vi.fn((_: unknown) => ({ ok: true, removed: [] }));
   answers.deleteComponent = deleted;
-  const importPath = './src/components/Button/Button.stories.tsx';
+  const importPath = './src/components/forms/Button/Button.stories.tsx';
   mount(<Library stories={STORIES.map((one) => ({ ...one, importPath }))} />);
   await expect.element(page.getByText('Two components are called Button')).toBeVisible();
   await userEvent.click(page.getByRole('button', { name: 'Delete forms/Button' }));
