@@ -21,6 +21,7 @@ const written = (...names: string[]) => ({
 const PROJECT = {
   'platforms/platforms.json': { active: 'react', platforms: ['react'] },
   'tokens/brands.json': { active: 'default', brands: ['default'] },
+  'corvalen.yml': 'tokens:\n  modes:\n    contexts: [light, dark]\n',
 };
 
 const component = (name: string) => ({ [`${LIBRARY}/src/components/${name}/${name}.tsx`]: name });
@@ -59,6 +60,29 @@ test('what the studio writes moves along to another branch unasked, new files to
     expect(await here.run('status', '--porcelain')).toBe(before);
     await here.project.lay({ [path]: former });
   }
+});
+
+test.each([
+  ['a stylesheet beside the built ones', `${LIBRARY}/src/tokens/variables.print.css`, ['a', 'theirs', 'mine']],
+  [
+    'a list of exports',
+    INDEX,
+    ['{ A }', '{ A, B }', '{ A, type C as B }'].map((names) => `import './a.css';\nexport ${names} from './a';\n`),
+  ],
+])('a pull leaves %s that both people have changed', async (_, path, [before = '', theirs = '', mine = '']) => {
+  const here = await behindRemote({ ...PROJECT, [path]: before }, { [path]: theirs });
+  await here.project.lay({ [path]: mine });
+  expect(await pull(here.repository)).toMatchObject({ ok: false });
+  expect(await here.project.text(path)).toBe(mine);
+  await commitAll(here, 'Mine');
+  expect(await pull(here.repository)).toMatchObject({ ok: false, hasParted: true });
+});
+
+test('what both ignore stays in its order, in which the last line counts', async () => {
+  const here = await behindRemote({ '.gitignore': '!keep.log\n' }, { '.gitignore': '!keep.log\ndist/\n' });
+  await here.project.lay({ '.gitignore': '*.log\n!keep.log\nout/\n' });
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.project.text('.gitignore')).toBe('*.log\n!keep.log\ndist/\nout/\n');
 });
 
 test('a branch takes its base in before a push where only what the studio writes is in conflict', async () => {

@@ -9,7 +9,6 @@ import { isWithin } from '../files/portable-path.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../guidance/consumer-guidance.ts';
 import { hasManagedSection, withManagedSectionOf, withoutManagedSection } from '../guidance/managed-sections.ts';
 import { isComponentRecord, mergeRecords } from '../layout/conformance-record.ts';
-import { withLines } from '../layout/ignored-folders.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -25,6 +24,8 @@ export interface Versions {
   /** Of the commit that the files are taken to. */
   target: string | null;
   own: string | null;
+  /** Where both sides have changed the same, the lines of both stay. */
+  keepsBoth?: boolean;
 }
 
 export interface OwnWriting {
@@ -80,7 +81,7 @@ export async function openOwnWriting(repository: Repository): Promise<OwnWriting
       if (isBuilt(path)) return { base, target, own: base };
       if (target === null || own === null) return null;
       if (isIndex(path)) return mergeBarrels(base, own, target, () => true);
-      if (isIgnoreList(path)) return joinLines(base ?? '', target, own);
+      if (isIgnoreList(path)) return { base: base ?? linesOfBoth(target, own), target, own, keepsBoth: true };
       if (hasManagedSection(target)) {
         const aligned = (text: string) => withManagedSectionOf(text, target);
         return { base: base && aligned(base), target, own: aligned(own) };
@@ -121,15 +122,10 @@ async function libraryFolders(projectRoot: string): Promise<string[]> {
   return found.flatMap((platform) => (platform ? [platform.dsLibDir] : []));
 }
 
-/** What each side has added and dropped. */
-function joinLines(base: string, target: string, own: string): string {
-  const [before, after, theirs] = [base, own, target].map((text) => text.split(/\r?\n/)) as [
-    string[],
-    string[],
-    string[],
-  ];
-  const added = after.filter((line) => line.trim() !== '' && !before.includes(line) && !theirs.includes(line));
-  const dropped = before.filter((line) => line.trim() !== '' && !after.includes(line));
-  const kept = target.split('\n').filter((line) => !dropped.includes(line.replace(/\r$/, '')));
-  return withLines(kept.join('\n'), added) ?? kept.join('\n');
+function linesOfBoth(one: string, other: string): string {
+  const lines = other.split('\n');
+  return one
+    .split('\n')
+    .filter((line) => lines.includes(line))
+    .join('\n');
 }

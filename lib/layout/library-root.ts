@@ -9,6 +9,7 @@ import {
 } from '../../common/platforms/platform-conventions.ts';
 import type { ProjectPaths } from './project-paths.ts';
 import { storybookSettings } from './storybook-settings.ts';
+import { overlayModes } from './token-paths.ts';
 
 export const DEFAULT_LIBRARY_DIR = 'ds-lib';
 
@@ -69,11 +70,13 @@ export function isScaffoldedLibraryDir(platformsDir: string, directory: string):
   return id !== '' && !id.startsWith('.') && name === DEFAULT_LIBRARY_DIR && deeper.length === 0;
 }
 
-/** The files and folders that a token build writes for a library. */
+/** What a token build writes for a library: files, and the folder of the fonts. Others beside them are people's. */
 export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsLibDir: string): string[] {
-  // A library that was declared elsewhere has written its tokens' folder itself.
-  const folders = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
-  return [...folders, ...tokenLayout.builtCss];
+  // A library that was declared elsewhere has written its stylesheets itself.
+  if (!isScaffoldedLibraryDir(platformsDir, dsLibDir)) return tokenLayout.builtCss;
+  const modes = overlayModes(tokenLayout).map((mode) => `variables.${mode}.css`);
+  const names = ['variables.css', ...modes, 'fonts.css', 'fonts'];
+  return [...names.map((name) => join(dsLibDir, 'src', 'tokens', name)), ...tokenLayout.builtCss];
 }
 
 /** The module that a folder stands for, in whatever language it is written: a second one beside it would hide it. */

@@ -7,7 +7,7 @@ import type { Content } from '../files/content.ts';
 import { requireOwn } from '../files/outward-links.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { builtFromTokens } from '../layout/library-root.ts';
+import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
@@ -65,10 +65,12 @@ export async function openLibrary(
   } catch (error) {
     throw new LeftOutError(`The ${platformId} library is not synced: ${(error as Error).message}`);
   }
+  // Whatever else lies beside the stylesheets was never sent either.
+  const stylesheets = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
   const places = {
     platformRoot: root,
     dsLibDir,
-    excludeDirs: [componentsDir, recipesDir, ...builtFromTokens(paths, dsLibDir)],
+    excludeDirs: [componentsDir, recipesDir, ...stylesheets, ...paths.tokenLayout.builtCss],
     projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ROOT_FILES.map((file) => join(projectRoot, file))],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
   };

@@ -109,7 +109,7 @@ const REMOVED = Symbol('removed');
 /** Null where both sides have changed the same. */
 async function mergeTexts(
   elsewhere: Repository,
-  { base, target, own }: Versions,
+  { base, target, own, keepsBoth = false }: Versions,
 ): Promise<string | typeof REMOVED | null> {
   if (own === base || own === target) return target ?? REMOVED;
   if (target === base) return own ?? REMOVED;
@@ -122,6 +122,11 @@ async function mergeTexts(
     }),
   );
   // It fails with the number of conflicts.
-  const merged = await gitBytes(elsewhere, ['merge-file', '--stdout', ...files]).catch(otherwise(null));
+  const merged = await gitBytes(elsewhere, [
+    'merge-file',
+    '--stdout',
+    ...(keepsBoth ? ['--union'] : []),
+    ...files,
+  ]).catch(otherwise(null));
   return merged?.toString('latin1') ?? null;
 }
