@@ -182,6 +182,15 @@ async function newerIcons(): Promise<TestRepository> {
   return here;
 }
 
+test('own commits can be put aside also where both sides have moved a submodule', async () => {
+  const here = await newerIcons();
+  await here.run('-C', 'icons & more', 'commit', '--allow-empty', '-m', 'Mine');
+  await commitAll(here, 'Mine');
+  expect(await pull(here.repository)).toMatchObject({ ok: false, hasParted: true });
+  expect(await pull(here.repository, undefined, true)).toEqual({ ok: true, putAside: 'main-put-aside' });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main');
+});
+
 test('a submodule that can’t follow a pull stays out of the next commit', async () => {
   const here = await newerIcons();
   await here.project.lay({ 'icons & more/icon.svg': 'mine' });

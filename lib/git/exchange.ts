@@ -85,7 +85,7 @@ export async function fetchUpstream(repository: Repository, branch = ''): Promis
 
 /** Takes the files to where the upstream is known to be. `isKept`: another branch has the commits that only this one has. */
 export async function catchUp(repository: Repository, overtaken: string[] = [], isKept = false): Promise<GitAnswer> {
-  const follow = (await way(repository)) ?? (isKept ? 'past own commits' : null);
+  const follow = await way(repository, isKept);
   if (follow === null) return { ...refused(PARTED), hasParted: true };
   if (follow === 'forward') return advance(repository, UPSTREAM, undefined, overtaken);
   const obstacle = unfinishedWork(repository);
@@ -97,9 +97,9 @@ export async function catchUp(repository: Repository, overtaken: string[] = [], 
  * How the branch can follow its upstream; null where both have new commits that the other lacks. Work that was begun here may
  * have gone to the remote on another branch, and be merged there as a new commit, which no pull could join with the old ones.
  */
-async function way(repository: Repository): Promise<'forward' | 'past own commits' | null> {
+async function way(repository: Repository, isKept = false): Promise<'forward' | 'past own commits' | null> {
   const { ahead, behind } = await readWorkTree(repository);
   if (ahead === 0 || behind === 0) return 'forward';
-  const areShared = (await countUnshared(repository)) === 0 || (await areHeldBy(repository, UPSTREAM));
+  const areShared = isKept || (await countUnshared(repository)) === 0 || (await areHeldBy(repository, UPSTREAM));
   return areShared ? 'past own commits' : null;
 }

@@ -28,9 +28,8 @@ const ACTING = [
   'push',
   'submodule',
 ];
-const MAX_BUFFER = 10 * 1024 * 1024;
-/** A list of files may be that of a large repository. */
-const MAX_LIST = 256 * 1024 * 1024;
+/** A list of files may be that of a large repository, and a film lies in some. */
+const MAX_BUFFER = 256 * 1024 * 1024;
 
 /** Where git and `gh` run. */
 export interface Repository {
@@ -53,7 +52,7 @@ export async function git(repository: Repository, args: string[], timeout?: numb
 
 /** For output that is parted by NUL characters, and whose fields may begin with a blank. */
 export async function gitFields(repository: Repository, args: string[]): Promise<string[]> {
-  return (await run('git', repository, args, { maxBuffer: MAX_LIST })).split('\0').filter((field) => field !== '');
+  return (await run('git', repository, args, {})).split('\0').filter((field) => field !== '');
 }
 
 /** What a file holds in a commit, as it would lie on the disk. */
@@ -69,13 +68,13 @@ async function run(
   command: 'git' | 'gh',
   repository: Repository,
   args: string[],
-  { timeout, maxBuffer = MAX_BUFFER, encoding }: Pick<RunOptions, 'timeout' | 'maxBuffer' | 'encoding'>,
+  { timeout, encoding }: Pick<RunOptions, 'timeout' | 'encoding'>,
 ): Promise<string> {
   const { folder } = repository;
   const name = command === 'git' ? subcommandOf(args) : '';
   const env = await environmentFor(repository, command === 'gh' ? null : name);
   const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
-  const options = { cwd: folder, env, timeout: limit, maxBuffer, encoding, isHarmless: true };
+  const options = { cwd: folder, env, timeout: limit, maxBuffer: MAX_BUFFER, encoding, isHarmless: true };
   return (await runProcess(command, args, options)).stdout;
 }
 

@@ -69,11 +69,9 @@ async function joinConflicts(
   const writing = await openOwnWriting(repository);
   const conflicts = await unmergedFiles(elsewhere);
   for (const [path, { mode, sides }] of conflicts) {
-    const read = async (side: string) => {
-      const blob = sides.get(side);
-      return blob === undefined ? null : (await gitBytes(elsewhere, ['cat-file', 'blob', blob])).toString('latin1');
-    };
-    const versions = { base: await read('1'), target: await read('2'), own: await read('3') };
+    // A submodule has none.
+    const versions = await textsOf(elsewhere, sides).catch(otherwise(null));
+    if (versions === null) return null;
     const joined = writing.join(path, versions);
     const merged = joined === null || typeof joined === 'string' ? joined : await mergeTexts(elsewhere, joined);
     const text = merged ?? (prefersOwn ? versions.own : null);
@@ -88,6 +86,14 @@ async function joinConflicts(
     await git(elsewhere, ['update-index', '--cacheinfo', `${mode},${blob},${path}`]);
   }
   return conflicts.size > 0 ? [...conflicts.keys()] : null;
+}
+
+async function textsOf(elsewhere: Repository, sides: Map<string, string>): Promise<Versions> {
+  const read = async (side: string) => {
+    const blob = sides.get(side);
+    return blob === undefined ? null : (await gitBytes(elsewhere, ['cat-file', 'blob', blob])).toString('latin1');
+  };
+  return { base: await read('1'), target: await read('2'), own: await read('3') };
 }
 
 async function unmergedFiles(
@@ -122,11 +128,7 @@ async function mergeTexts(
     }),
   );
   // It fails with the number of conflicts.
-  const merged = await gitBytes(elsewhere, [
-    'merge-file',
-    '--stdout',
-    ...(keepsBoth ? ['--union'] : []),
-    ...files,
-  ]).catch(otherwise(null));
+  const merge = ['merge-file', '--stdout', ...(keepsBoth ? ['--union'] : []), ...files];
+  const merged = await gitBytes(elsewhere, merge).catch(otherwise(null));
   return merged?.toString('latin1') ?? null;
 }
