@@ -193,11 +193,11 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
       'apps/docs/package.json': REACT,
       'apps/docs/.storybook/main.js': 'module.exports = { stories: [{ directory: "../stories" }] };',
       ...laid('packages/ui/src/button.tsx', 'packages/ui/src/date-picker.tsx', 'packages/ui/src/index.ts'),
-      ...laid('apps/docs/stories/button.stories.tsx', 'apps/docs/app/page.tsx', 'apps/docs/app/layout.tsx'),
+      ...laid('apps/docs/stories/button.stories.js', 'apps/docs/app/page.tsx', 'apps/docs/app/layout.tsx'),
     },
     {
       paths: { libraryRoot: 'packages/ui', componentsDir: 'src', componentDir: '' },
-      output: { filePattern: '{component-name}.tsx' },
+      output: { filePattern: '{component-name}.tsx', storyPattern: '{component-name}.stories.js' },
       storybook: { cwd: '../../apps/docs' },
     },
     ['button', 'date-picker'],

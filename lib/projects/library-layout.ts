@@ -1,6 +1,6 @@
 /** Reads from a folder of components how a library lays out and names its files. */
 import { NAME_TOKENS, renderNameTemplate } from '../../common/components/component-names.ts';
-import { isSource, isStory, isStoryFolder, isStyle } from '../../common/components/file-kinds.ts';
+import { isSource, isStory, isStoryFolder, isStyle, storySubject } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { componentsAmong, groupedComponents, listedNames } from '../components/library-components.ts';
 import type { ComponentEntry } from './project-folders.ts';
@@ -122,6 +122,13 @@ function flatLayout(
 
 const given = (key: string, pattern: string | null) => (pattern === null ? {} : { [key]: pattern });
 const isNamed = (pattern: string) => NAME_TOKENS.test(pattern);
+
+/** Where all stories lie elsewhere, new ones beside their component end like those: Storybook may show no others. */
+export function storiesLike(stories: readonly { path: string }[], { filePattern }: LibraryLayout) {
+  const ending = mostUsed(stories.map(({ path }) => path.slice(storySubject(path)?.length)));
+  const [token = '{ComponentName}'] = NAME_TOKENS.exec(filePattern) ?? [];
+  return ending === null || ending === '.stories.tsx' ? {} : { storyPattern: token + ending };
+}
 
 /** The component's files of one kind as patterns. */
 function patternsOf(name: string, files: readonly string[], fits: IsMeant): string[] {

@@ -4,7 +4,14 @@ import { isStory, isStoryFolder } from '../../common/components/file-kinds.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { holdsStories } from '../components/library-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, packagesLayout } from './library-layout.ts';
+import {
+  componentsIn,
+  type LibraryLayout,
+  type LibraryPlatform,
+  layoutsIn,
+  packagesLayout,
+  storiesLike,
+} from './library-layout.ts';
 import { type ComponentEntry, holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
 import { type FoundStorybook, findStorybooks, type ShownComponents, shownBy, storyFilesIn } from './project-stories.ts';
 
@@ -62,7 +69,8 @@ export async function findPlaces(
     return [...new Set(platforms)].flatMap((platformId) => {
       const held = bestLayout(folders, { root, folder, platformId }, shownIn, storybooks);
       if (!held) return [];
-      const { layout, components, isLibrary, shown, isTrial, lieDeeper } = held;
+      const { components, isLibrary, shown, isTrial, lieDeeper } = held;
+      const layout = { ...storiesLike(stories, held.layout), ...held.layout };
       const place = { platformId, root, componentsFolder: folder, layout, components, isLibrary };
       const isWanted = platformId === wanted;
       const rank = [isLibrary, !isTrial, shown > 0, isWanted, shown, components.length, !lieDeeper].map(Number);
