@@ -78,6 +78,14 @@ test.each([
   expect(await pull(here.repository)).toMatchObject({ ok: false, hasParted: true });
 });
 
+test('a pull takes the record that Storybook has made on either machine from the remote', async () => {
+  const record = `${LIBRARY}/.storybook/storybook.lock`;
+  const here = await behindRemote(PROJECT, { [record]: '{ "at": "10:00" }' });
+  await here.project.lay({ [record]: '{ "at": "11:00" }', 'new.json': '' });
+  expect(await pull(here.repository)).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main\n?? new.json');
+});
+
 test('what both ignore stays in its order, in which the last line counts', async () => {
   const here = await behindRemote({ '.gitignore': '!keep.log\n' }, { '.gitignore': '!keep.log\ndist/\n' });
   await here.project.lay({ '.gitignore': '*.log\n!keep.log\nout/\n' });

@@ -44,6 +44,9 @@ const INDEX = /^index\.[cm]?[jt]sx?$/;
 
 const isIgnoreList = (path: string) => basename(path) === '.gitignore';
 
+/** Storybook writes it as soon as it finds none, on each machine with another time, and wants it committed. */
+const isStorybookRecord = (path: string) => basename(path) === 'storybook.lock';
+
 export async function openOwnWriting(repository: Repository): Promise<OwnWriting> {
   const { folder } = repository;
   const [libraries, prefix, top] = await Promise.all([
@@ -62,7 +65,7 @@ export async function openOwnWriting(repository: Repository): Promise<OwnWriting
   const writtenByPeople = (path: string, text: string) => {
     if (isIndex(path)) return withoutExports(text);
     if (hasManagedSection(text)) return withoutManagedSection(text);
-    return isIgnoreList(path) || isComponentRecord(path, text) ? '' : null;
+    return isIgnoreList(path) || isStorybookRecord(path) || isComponentRecord(path, text) ? '' : null;
   };
   return {
     isBuilt,
@@ -80,6 +83,8 @@ export async function openOwnWriting(repository: Repository): Promise<OwnWriting
     join(path, { base, target, own }) {
       if (isBuilt(path)) return { base, target, own: base };
       if (target === null || own === null) return null;
+      // Its checksum allows no joined one.
+      if (isStorybookRecord(path)) return base === null ? target : null;
       if (isIndex(path)) return mergeBarrels(base, own, target, () => true);
       if (isIgnoreList(path)) return { base: base ?? linesOfBoth(target, own), target, own, keepsBoth: true };
       if (hasManagedSection(target)) {
