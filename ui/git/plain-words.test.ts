@@ -54,6 +54,16 @@ test.each<[string, () => Promise<GitAnswer>, string]>([
     'You and the remote each have new commits',
   ],
   [
+    'a pull onto changes in the same file, past commits that were merged',
+    async () => {
+      const here = await divergedFromRemote();
+      await here.run('push', 'origin', 'main:merged');
+      await here.project.lay({ 'a.json': 'mine again' });
+      return pull(here.repository);
+    },
+    'The remote has changed the same files as you. Start a new branch',
+  ],
+  [
     'a pull onto changes in the same file',
     async () => {
       const here = await behindRemote({ 'a.json': '' }, { 'a.json': 'theirs' });

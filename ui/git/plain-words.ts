@@ -40,7 +40,7 @@ const MEANINGS: Meaning[] = [
     isAll: true,
   },
   {
-    said: /would be overwritten by merge/,
+    said: /would be overwritten by merge|local changes .* would be overwritten by checkout/,
     means:
       'The remote has changed the same files as you. Start a new branch and commit your changes there, then switch back here and pull.',
   },
@@ -116,6 +116,6 @@ export function inPlainWords(failure: string): string {
   const known = MEANINGS.find(({ said }) => said.test(failure));
   if (known?.isAll) return known.means;
   // Hints are for a terminal, and often tell to do what has just been undone. A commit would end every later pull.
-  const words = failure.replace(/^(hint:.*|Please commit .* before you merge\.|Aborting$)\n?/gm, '').trim() || failure;
+  const words = failure.replace(/^(hint:.*|Please commit .* before you .*\.|Aborting$)\n?/gm, '').trim() || failure;
   return known ? `${known.means}\n\n${words}` : words;
 }
