@@ -68,7 +68,7 @@ export class ModelProvider extends StandInServer {
       const { status, message } = refusal;
       return { status, body: { error: { type: 'invalid_request_error', message } } };
     }
-    this.script.shift();
+    if (turn === this.script[0]) this.script.shift();
     if ('status' in turn) return turn;
     const answer = { signature: signatureFor(question.body), ...turn };
     this.#sent += JSON.stringify(answer);

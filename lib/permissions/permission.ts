@@ -35,6 +35,8 @@ interface Request {
   fail(error: unknown): void;
 }
 
+const JOINING_MS = 100;
+
 /** Where nobody can be asked, nothing that asks happens. */
 let ask: AskUser = async () => false;
 let waiting: Request[] = [];
@@ -71,8 +73,8 @@ export async function isPermitted(projectRoot: string, permits: Permit[], signal
 async function askInTurn(): Promise<void> {
   if (isAsking) return;
   isAsking = true;
-  // Whatever begins in the same moment joins the question.
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  // Whatever begins in the same moment joins the question, also on a busy machine.
+  await new Promise((resolve) => setTimeout(resolve, JOINING_MS));
   for (;;) {
     waiting = waiting.filter(({ signal }) => !signal?.aborted);
     const [first] = waiting;
