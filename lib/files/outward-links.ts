@@ -34,26 +34,36 @@ export function requireRemovable(path: string, { isFolder }: { isFolder: boolean
 /** For whoever sends what lies there: nothing but the project itself leaves the machine. */
 export const requireOwn = (project: string, path: string): void => requireOwnWay(project, path, 'sent');
 
+/** For whoever publishes a copy of what lies there. */
+export function leadsOut(path: string): boolean {
+  const project = openProject();
+  return project !== null && outwardLink(project, path, folderWith('.git', project) ?? project) !== null;
+}
+
 function requireOwnWay(
   project: string,
   path: string,
   doing: 'written' | 'removed' | 'sent',
   isFreeInRepository = doing === 'written',
 ): void {
-  if (!isBelow(project, path)) return;
-  const names = relative(project, resolve(path)).split(sep);
-  if (names.some((name) => LINKED_BY_TOOLS.includes(name))) return;
-  const places = names.map((_, index) => join(project, ...names.slice(0, index + 1)));
-  const links = places.filter(isLink);
-  if (links.length === 0) return;
   const repository = isFreeInRepository ? folderWith('.git', project) : null;
-  const own = realpathSync(repository ?? project);
-  const link = links.find((one) => !isWithin(own, endOf(one)));
-  if (link === undefined) return;
+  const link = outwardLink(project, path, repository ?? project);
+  if (link === null) return;
   const around = repository === null ? 'project' : 'repository';
   throw new Error(
     `${portableRelative(project, link)} is a link that leads out of the ${around}, so nothing is ${doing} through it. Put the file or folder itself in its place.`,
   );
+}
+
+/** The first link on the way from the project to a place in it that leads out of a folder. */
+function outwardLink(project: string, path: string, folder: string): string | null {
+  if (!isBelow(project, path)) return null;
+  const names = relative(project, resolve(path)).split(sep);
+  if (names.some((name) => LINKED_BY_TOOLS.includes(name))) return null;
+  const links = names.map((_, index) => join(project, ...names.slice(0, index + 1))).filter(isLink);
+  if (links.length === 0) return null;
+  const own = realpathSync(folder);
+  return links.find((one) => !isWithin(own, endOf(one))) ?? null;
 }
 
 function isLink(place: string): boolean {

@@ -1,6 +1,9 @@
-import { describe, expect, it } from 'vitest';
+import { mkdir, symlink } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
-import { freshProject, type Project } from '../../e2e/harness/project.ts';
+import { freshProject, Project } from '../../e2e/harness/project.ts';
+import { heedLinksOf } from '../files/outward-links.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { runProcess } from '../process/run-process.ts';
 import {
@@ -147,6 +150,22 @@ describe('font files', () => {
     expect(await project.text(`${LIBRARY}/src/tokens/variables.css`)).toBe('tokens');
     expect(await project.text(`${LIBRARY}/src/tokens/fonts/variables.css`)).toBe('font');
   });
+});
+
+it.each([
+  ['nothing is removed where the fonts of a copied folder lead', `${LIBRARY}/src/tokens/fonts`, 'documents'],
+  ['no file of the user becomes a font', `${BRAND}/fonts/a.woff2`, 'documents/letter'],
+])('%s', async (_, link, target) => {
+  const home = await freshProject({ 'documents/letter': 'mine', 'copied/corvalen.yml': '' });
+  const project = new Project(home.at('copied'));
+  onTestFinished(() => heedLinksOf(() => null));
+  heedLinksOf(() => project.root);
+  await project.lay({ [`${BRAND}/fonts.json`]: faceWith({}), [`${BRAND}/fonts/b.woff2`]: '' });
+  await mkdir(dirname(project.at(link)), { recursive: true });
+  await symlink(home.at(target), project.at(link));
+  if (!link.endsWith('a.woff2')) await project.lay({ [`${BRAND}/fonts/a.woff2`]: '' });
+  await expect(build(project)).rejects.toThrow('is a link that leads out of the project');
+  expect(await home.files('documents')).toEqual(['letter']);
 });
 
 describe('fonts.json', () => {

@@ -8,6 +8,7 @@ import { isRecord, isSameValue } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
+import { leadsOut, requireWritable } from '../files/outward-links.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { FONT_BUILD_SCRIPT } from './library-configuration.ts';
@@ -96,10 +97,16 @@ export async function buildFontArtifacts(
 ): Promise<void> {
   const { readFontAssets, writeFontAssets } = await fontScript();
   const assets = await readFontAssets({ brandDir, stackDocument, prefix });
+  const stylesheets = join(libraryDir, 'src', 'tokens');
+  // The script knows of no links, and empties this folder of other fonts.
+  requireWritable(join(stylesheets, 'fonts'));
   for (const { path, source } of assets.files) {
+    if (leadsOut(source)) {
+      throw new Error(`The font ${path} is a link that leads out of the project. Put the file itself in its place.`);
+    }
     if (!(await stat(source).catch(() => null))?.isFile()) throw new Error(`Missing font source: ${path}`);
   }
-  await writeFontAssets(join(libraryDir, 'src', 'tokens'), assets);
+  await writeFontAssets(stylesheets, assets);
 }
 
 /** Gives a library the script that writes its fonts without Corvalen. */

@@ -1,6 +1,7 @@
 import { rm, symlink, writeFile } from 'node:fs/promises';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { freshProject, type Project } from '../../../e2e/harness/project.ts';
+import { heedLinksOf } from '../../files/outward-links.ts';
 import { getPlatformContext } from '../../layout/platform-context.ts';
 import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import { copyProject } from './project-copy.ts';
@@ -34,6 +35,11 @@ test('what is written into the copy never reaches the project, not even through 
   await link('../../../../shared', 'shared');
   await link('Card.tsx', '.#Card.tsx');
   await link('..', 'loop');
+  // A copied folder may bring links to the user's other files, which would be published.
+  await workspace.lay({ letter: 'mine' });
+  await link(workspace.at('letter'), 'letter.ts');
+  heedLinksOf(() => project.root);
+  onTestFinished(() => heedLinksOf(() => null));
   const { platform } = await copy();
   expect(await workspace.files(LIBRARY)).toEqual([
     'node_modules',

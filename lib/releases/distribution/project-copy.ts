@@ -5,6 +5,7 @@ import { readSpecIndex } from '../../components/spec-files.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { passOver } from '../../files/expected-failure.ts';
 import { isFolder } from '../../files/folders.ts';
+import { leadsOut } from '../../files/outward-links.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { resolveAndValidatePath } from '../../files/resolve-inside.ts';
 import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
@@ -65,11 +66,16 @@ async function linkPackages(projectRoot: string, workspace: string, libraryDir: 
   throw new Error(`The packages of this library are not installed. Run "npm install" in ${library}, then try again.`);
 }
 
-/** Editors leave links that lead nowhere, and a link to a folder above would be copied for ever. */
+/**
+ * Editors leave links that lead nowhere, and a link to a folder above would be copied for ever. One that leads to the user's
+ * other files would publish them.
+ */
 async function isContent(path: string): Promise<boolean> {
   const found = await stat(path).catch(passOver('ENOENT', 'ELOOP'));
-  if (!found?.isDirectory()) return found?.isFile() ?? false;
+  if (!found?.isDirectory() && !found?.isFile()) return false;
   if (!(await lstat(path)).isSymbolicLink()) return true;
+  if (leadsOut(path)) return false;
+  if (found.isFile()) return true;
   const [target, place] = await Promise.all([realpath(path), realpath(dirname(path))]);
   return resolveAndValidatePath(place, target) === null;
 }
@@ -82,7 +88,7 @@ async function copyBrand(from: TokenLayout, to: TokenLayout, brand: string): Pro
   const [source, target] = [from, to].map((layout) => brandDirPath(layout, brand)) as [string, string];
   const fonts = [FONT_CONFIG_FILENAME, 'fonts'].map((name) => [join(source, name), join(target, name)] as const);
   for (const [path, copy] of [...documents, ...fonts]) {
-    await cp(path, copy, { recursive: true, dereference: true }).catch(passOver('ENOENT'));
+    await cp(path, copy, { recursive: true, dereference: true, filter: isContent });
   }
 }
 
