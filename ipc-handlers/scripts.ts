@@ -2,7 +2,9 @@ import { resolve } from 'node:path';
 import { type ScriptRequest, scripts } from '../common/contract/scripts.ts';
 import { commandLine } from '../common/project/project-commands.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
+import { isInCloud } from '../lib/layout/corvalen-config.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
+import { dependencyInstaller } from '../lib/library/dependency-installer.ts';
 import { noteCommandOfAgent } from '../lib/permissions/agent-files.ts';
 import {
   doProgramsWait,
@@ -55,6 +57,10 @@ export const registerScriptHandlers = () =>
 
 /** The canvas starts by itself where it is shown. */
 async function beginWhatWaited(projectRoot: string): Promise<void> {
+  if (isInCloud(projectRoot)) {
+    // Teammates may have changed the packages meanwhile.
+    dependencyInstaller.schedule((await getActivePlatformContext(projectRoot)).dsLibDir);
+  }
   await rebuildTokensAllPlatforms(projectRoot).catch(() => {});
   await startStorybookForActiveProject();
 }
