@@ -41,7 +41,9 @@ function wording(projectRoot: string, permits: Permit[]): Wording {
     return {
       title: 'Commands of this project',
       message: commands.length === 1 ? 'May this command run?' : `May these ${commands.length} commands run?`,
-      detail: `${listed(commands)}\n\nThe project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes, or a script that it starts.`,
+      detail:
+        "The project's files name them, and such files may come from a teammate. Without them the project opens all the same. You are asked again when one changes, or a script that it starts.",
+      listing: listed(commands),
       buttons: ["Don't run", 'Allow'],
     };
   }
@@ -70,14 +72,13 @@ function wording(projectRoot: string, permits: Permit[]): Wording {
 }
 
 function wordingOfPrograms(projectRoot: string, commands: ProjectCommand[]): Wording {
-  const named =
-    commands.length > 0
-      ? `\n\nThese commands, which its files name, are allowed with them:\n\n${listed(commands)}`
-      : '';
+  const isNaming = commands.length > 0;
+  const named = isNaming ? '\n\nThese commands, which its files name, are allowed with them:' : '';
   return {
     title: 'A folder that is new here',
     message: `May the programs in “${basename(projectRoot)}” run?`,
     detail: `Its components are shown, and its tokens built, by tools and settings that lie in the folder. They can do on this computer whatever you can, so run them only if you trust whoever the folder is from. Without them you see and edit its tokens, specs and files.${named}`,
+    ...(isNaming && { listing: listed(commands) }),
     buttons: ['Only look', 'Run them'],
   };
 }
@@ -111,6 +112,7 @@ const PURPOSES = [
   ['scripts.', 'when the agent needs it'],
 ] as const;
 
+/** Stands apart from the question's own words: a command may hold any text, such as that it is safe. */
 function listed(commands: ProjectCommand[]): string {
   const described = ({ line, key, scripts = [] }: ProjectCommand) => {
     const purpose = PURPOSES.find(([place]) => key.startsWith(place))?.[1];
