@@ -56,6 +56,14 @@ test.each<[string, Record<string, string>, { source?: string; style?: string; st
     { shared: ['src/styles/forms.scss'] },
   ],
   [
+    'styles that are code',
+    badge(
+      { 'badge.css.ts': '', 'styles.ts': '' },
+      "import { look } from './badge.css';\nimport { Box } from './styles';",
+    ),
+    { shared: ['src/components/badge/badge.css.ts', 'src/components/badge/styles.ts'] },
+  ],
+  [
     'a story of another name',
     badge({ 'stories/all.stories.tsx': 'export default { component: Badge }' }),
     { story: 'stories/all.stories.tsx' },
@@ -71,7 +79,7 @@ test.each<[string, Record<string, string>, { source?: string; style?: string; st
       'all.stories.tsx': 'export default { component: Badge }',
       'badge.stories.tsx': 'export default { component: Badge }',
     }),
-    {},
+    { shared: ['src/components/badge/all.stories.tsx'] },
   ],
   [
     'the only stories there, which don’t say what they show',

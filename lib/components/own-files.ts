@@ -85,35 +85,47 @@ function handedOn(path: string, name: string): string | null {
 }
 
 /**
- * What else styles the component or shows it, and belongs to others as well or lies elsewhere. Stories are sought in all
- * of the given folders where the component has none of its own.
+ * What else styles the component or shows it: it belongs to others as well, lies elsewhere or is a further one. Stories are
+ * sought in all of the given folders where the component has none of its own.
  */
 export async function sharedFiles(
   place: ComponentPlace & { style: string; stories: string },
   folders: readonly string[],
 ): Promise<string[]> {
-  const styles = importedStyles(place).filter((path) => path !== place.style);
-  if (existsSync(place.stories)) return styles;
-  const found = await Promise.all([...new Set(folders)].map((folder) => allStories(folder)));
-  const stories = [
-    ...new Set([...(place.isShared ? [] : storiesIn(place)), ...found.flat().filter((file) => shows(file, place))]),
+  const elsewhere = existsSync(place.stories) ? [] : [...new Set(folders)].map((folder) => allStories(folder));
+  const shown = (await Promise.all(elsewhere)).flat().filter((file) => shows(file, place));
+  const found = [
+    ...importedStyles(place),
+    ...codedStyles(place),
+    ...(place.isShared ? [] : storiesIn(place)),
+    ...shown,
   ];
-  return [...styles, ...stories];
+  return [...new Set(found)].filter((path) => path !== place.style && path !== place.stories);
 }
 
 /** The stylesheets that the source names, as far as they are there. */
 function importedStyles({ directory, source }: ComponentPlace): string[] {
-  const code = read(source).replace(/\/\*.*?\*\/|^\s*\/\/[^\n]*/gms, '');
-  const named = [...code.matchAll(/(["'])([^"'\n?]+)(?:\?[^"'\n]*)?\1/g)].flatMap(([, , path = '']) =>
-    isStyle(path) ? path : [],
-  );
-  const paths = named.map((path) => {
-    if (path.startsWith('.')) return resolve(dirname(source), path);
-    // By an alias, such as "@/components/badge/badge.scss".
-    const [, inFolder = ''] = path.split(`/${basename(directory)}/`);
-    return join(directory, inFolder);
-  });
+  const paths = namedIn(source)
+    .filter(isStyle)
+    .map((path) => {
+      if (path.startsWith('.')) return resolve(dirname(source), path);
+      // By an alias, such as "@/components/badge/badge.scss".
+      const [, inFolder = ''] = path.split(`/${basename(directory)}/`);
+      return join(directory, inFolder);
+    });
   return [...new Set(paths)].filter((path) => isStyle(path) && existsSync(path));
+}
+
+/** Modules such as "badge.styles.ts" and "badge.css.ts", whose styles are code. */
+const codedStyles = ({ source }: ComponentPlace): string[] =>
+  namedIn(source)
+    .flatMap((path) => resolveModule(source, path) ?? [])
+    .filter((path) => /^(.+\.)?(styles?|css)\.[jt]s$/.test(basename(path)));
+
+/** What stands in quotes, comments left out. */
+function namedIn(source: string): string[] {
+  const code = read(source).replace(/\/\*.*?\*\/|^\s*\/\/[^\n]*/gms, '');
+  return [...code.matchAll(/(["'])([^"'\n?]+)(?:\?[^"'\n]*)?\1/g)].map(([, , path = '']) => path);
 }
 
 /** Whether a file of stories names the component as theirs, by its name or by where it is imported from. */

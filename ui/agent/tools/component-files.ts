@@ -56,7 +56,7 @@ export function componentText(files: ComponentFiles, conventions: PlatformConven
 export function sharedText(files: readonly string[]): string[] {
   if (files.length === 0) return [];
   return [
-    `These files style or show it too, and others as well. write_component doesn't write them; change them with patch_file: ${files.join(', ')}`,
+    `These files style or show it too, and may serve others. write_component doesn't write them; change them with patch_file: ${files.join(', ')}`,
   ];
 }
 
