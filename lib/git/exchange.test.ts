@@ -116,6 +116,8 @@ async function mergedElsewhere(merge: (run: TestRepository['run']) => Promise<un
   await here.project.lay({ 'a.json': 'one\ntwo\nthree\nfour\nFIVE\n' });
   await commitAll(here, 'Mine');
   await here.project.lay({ 'card.json': 'card' });
+  // As a disk that knows no such rights has all files.
+  await chmod(here.project.at('a.json'), 0o755);
   await commitAll(here, 'Card');
   await here.run('checkout', '-b', 'theirs', 'origin/main');
   await here.project.lay({ 'a.json': 'ONE\ntwo\nthree\nfour\nfive\n' });

@@ -41,7 +41,8 @@ async function takeSomethingBack(repository: Repository, other: string): Promise
   const own = await listChanges(repository, ['log', '--reverse', '--topo-order', `${other}..HEAD`, '--']);
   return own.some(([path, { here, there }]) => {
     const versions = seen.get(path) ?? new Set([here]);
-    const isBack = versions.has(there);
+    // They are the same where only the file’s mode was changed.
+    const isBack = here !== there && versions.has(there);
     seen.set(path, versions.add(there));
     return isBack;
   });
