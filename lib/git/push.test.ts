@@ -7,6 +7,7 @@ import {
   type TestRepository,
   withRemote,
 } from '../../e2e/harness/repository.ts';
+import { finishMerged } from './github.ts';
 import { push } from './push.ts';
 import { status } from './status.ts';
 
@@ -40,6 +41,24 @@ test('a project is joined with a remote that has only a README, and both keep th
     'a.json',
   ]);
   expect(await remote('show', 'main:README.md')).toBe('Mine');
+});
+
+test('a remote that is joined from another branch gets the project’s main one too, which can follow what is merged there', async () => {
+  const here = await freshRepository({ 'a.json': 'a' });
+  const remote = await withNewRemote(here, { 'README.md': 'design' });
+  await here.run('branch', '-m', 'master');
+  await here.run('checkout', '-b', 'component/card');
+  await here.project.lay({ 'a.json': 'b', 'card.json': 'card' });
+  await commitAll(here, 'Card');
+  expect(await push(here.repository, true)).toEqual({ ok: true, tookIn: 'main' });
+  expect(await remote('diff', '--name-only', 'main...component/card')).toBe('a.json\ncard.json');
+  const squashed = await remote('commit-tree', '-m', 'Card', '-p', 'main', 'component/card^{tree}');
+  await remote('update-ref', 'refs/heads/main', squashed);
+  await remote('branch', '-D', 'component/card');
+  await here.run('fetch', '--prune');
+  expect(await finishMerged(here.repository, 'component/card')).toEqual({ ok: true });
+  expect(await here.run('status', '--porcelain', '--branch')).toBe('## main...origin/main');
+  expect(await here.run('rev-parse', 'main')).toBe(squashed);
 });
 
 test('a remote with somebody’s work is joined with nothing', async () => {

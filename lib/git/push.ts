@@ -35,6 +35,8 @@ export function push(repository: Repository, join = false): Promise<GitPushed> {
       if (!join) return { ...refused(newRemote(other.files)), isNewRemote: true };
       const joined = await joinNewRepository(repository, other, branch);
       if (!joined.ok) return joined;
+      // Where it takes no commits directly, the pull request holds all.
+      if (joined.main) await pushFirst(repository, remote.name, joined.main).catch(otherwise(undefined));
       await pushFirst(repository, remote.name, await currentGitBranch(repository));
       return { ok: true, tookIn: other.branch };
     }

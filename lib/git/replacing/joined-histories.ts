@@ -41,23 +41,38 @@ export async function findUnrelated(repository: Repository, remote: string): Pro
   return { branch, ref, files, isNew: files.every((file) => FIRST_FILES.test(file)) };
 }
 
-/** Of a file that both have, the own one stays; what git ignores is ignored on both sides. */
+/**
+ * Of a file that both have, the own one stays; what git ignores is ignored on both sides. The project's first branch becomes
+ * the remote's, also while another one is checked out: a pull request would hold the whole project, and once that was merged
+ * as one new commit, the first branch would share no history with it. Answers that one as `main`, to be pushed as well.
+ */
 export async function joinNewRepository(
   repository: Repository,
   { branch, ref }: UnrelatedRepository,
   current: string,
-): Promise<GitAnswer> {
-  const isFirst = current === (await firstGitBranch(repository));
+): Promise<GitAnswer<{ main?: string }>> {
+  const first = await firstGitBranch(repository);
+  // All that it holds is pushed with the current one anyway.
+  const isWithin = first !== null && (await commonCommits(repository, first)).includes(await tipOf(repository, first));
+  const message = `Join the history of ${branch}`;
   const joined = await attemptCommit(repository, async () => {
     const nothing = await git(repository, ['hash-object', '-t', 'tree', '--stdin']);
-    const merged = await tryMerge(repository, { bases: [nothing], target: ref, own: 'HEAD', prefersOwn: true });
-    if (!merged) throw new Error('The two histories could not be joined.');
-    return moveToMerge(repository, merged.tree, ref, `Join the history of ${branch}`);
+    const joinWith = async (own: string) => {
+      const merged = await tryMerge(repository, { bases: [nothing], target: ref, own, prefersOwn: true });
+      if (!merged) throw new Error('The two histories could not be joined.');
+      return merged.tree;
+    };
+    if (!isWithin || first === current) return moveToMerge(repository, await joinWith('HEAD'), ref, message);
+    const start = await commitMerge(repository, await joinWith(first), [first, ref], message);
+    const moved = await moveToMerge(repository, await joinWith('HEAD'), start, `Merge ${branch} into ${current}`);
+    if (moved.ok) await git(repository, ['update-ref', `refs/heads/${first}`, start]);
+    return moved;
   });
+  if (!joined.ok || !isWithin) return joined;
   // Else the host would go on showing its own branch as the main one.
   const isFree = (await tipOf(repository, `refs/heads/${branch}`)) === '';
-  if (joined.ok && isFirst && isFree) await git(repository, ['branch', '-m', branch]);
-  return joined;
+  if (isFree) await git(repository, ['branch', '-m', first, branch]);
+  return first === current ? joined : { ok: true, main: isFree ? branch : first };
 }
 
 /**
@@ -98,10 +113,7 @@ async function moveToMerge(
   message: string,
   onMoved = () => {},
 ): Promise<GitAnswer> {
-  // Only this command doesn't ask the settings by itself.
-  const signs = await git(repository, ['config', '--type=bool', '--get', 'commit.gpgSign']).catch(otherwise(''));
-  const about = ['-m', message, ...(signs === 'true' ? ['-S'] : []), '-p', 'HEAD', '-p', other];
-  const commit = await git(repository, ['commit-tree', ...about, tree]);
+  const commit = await commitMerge(repository, tree, ['HEAD', other], message);
   return replacingFiles(repository, async () => {
     const moved = await noted(repository, { target: 'the joined history', commits: [commit] }, () =>
       advancingWithChanges(repository, commit, () => advance(repository, commit)),
@@ -109,6 +121,13 @@ async function moveToMerge(
     if (moved.ok) onMoved();
     return moved;
   });
+}
+
+async function commitMerge(repository: Repository, tree: string, parents: string[], message: string): Promise<string> {
+  // Only this command doesn't ask the settings by itself.
+  const signs = await git(repository, ['config', '--type=bool', '--get', 'commit.gpgSign']).catch(otherwise(''));
+  const about = ['-m', message, ...(signs === 'true' ? ['-S'] : []), ...parents.flatMap((parent) => ['-p', parent])];
+  return git(repository, ['commit-tree', ...about, tree]);
 }
 
 /** Adds to the merge what the studio has written anew since. */
