@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { rename, rm } from '../files/held-files.ts';
+import { requireWritable } from '../files/outward-links.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { DEFAULT_LIBRARY_DIR } from '../layout/library-root.ts';
 import { packageNameFor } from './library-name.ts';
@@ -15,6 +16,8 @@ export async function createLibrary(
   { viteTemplate, projectName }: { viteTemplate: string; projectName: string },
 ): Promise<void> {
   const platformsDir = dirname(dirname(libraryDir));
+  // What makes it knows of no links.
+  requireWritable(join(libraryDir, 'package.json'));
   const isEmpty = (await readdir(libraryDir).catch(() => [])).length === 0;
   // Files that are there are a teammate's, whose library has its name already.
   const packageName = isEmpty ? await packageNameFor(projectName, libraryDir) : DEFAULT_LIBRARY_DIR;

@@ -9,6 +9,7 @@ import { jsonRecord } from '../../../common/text/json-text.ts';
 import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
+import { requireWritable } from '../../files/outward-links.ts';
 import { notesWithPassedOver, type PassedOver, withoutPassedOver, withPassedOver } from './passed-over.ts';
 
 export const SCHEMA_VERSION = 3;
@@ -194,6 +195,7 @@ function withRenderings({ cursor, ops, outbox, platform, components = {} }: Reco
 
 /** Takes no turn, as other files do: who changes this one reads, changes and writes without a pause for others. */
 export function writeSyncFile(path: string, file: SyncFile): void {
+  requireWritable(path);
   const temporary = `${path}.tmp`;
   const branches = Object.entries(file.branches).map(([name, slice]) => [name, withoutPassedOver(slice)] as const);
   const stored = {
