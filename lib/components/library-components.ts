@@ -8,6 +8,7 @@ import { isFlatComponentLayout } from '../../common/components/component-file-na
 import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { isModule, isStory, isStoryFolder, isStylesheet, storySubject } from '../../common/components/file-kinds.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { namesIn } from '../files/folders.ts';
 import {
   canonicalComponentName,
   innerFolders,
@@ -70,9 +71,10 @@ export function componentsAmong(conventions: PlatformConventions, paths: readonl
     }
   };
   lookIn('');
-  const depth = ({ folder }: { folder: string }) => folder.split('/').length;
+  // One in a folder of its own comes before one of the same name that lies with others.
+  const rank = ({ folder, grouped }: (typeof found)[number]) => 2 * folder.split('/').length + (grouped ? 1 : 0);
   return withFiles(
-    found.sort((one, other) => depth(one) - depth(other)),
+    found.sort((one, other) => rank(one) - rank(other)),
     paths,
   );
 }
@@ -96,6 +98,21 @@ export function componentNamed(
 /** As they lie on the disk. A folder that isn't there yet holds none. */
 export function componentsIn(conventions: PlatformConventions, componentsDir: string): LibraryComponent[] {
   return componentsAmong(conventions, pathsBelow(componentsDir));
+}
+
+/** As many of them as tell where the one of that name lies: its own folder alone, if it has one there. */
+export function componentsAround(
+  conventions: PlatformConventions,
+  componentsDir: string,
+  name: string,
+): LibraryComponent[] {
+  if (sharesFolder(conventions)) return [];
+  // Some disks would open "button" as "Button", too.
+  if (namesIn(componentsDir).includes(name)) {
+    const here = componentsAmong(conventions, pathsBelow(componentsDir, name));
+    if (here.some((one) => one.folder === name && !one.grouped)) return here;
+  }
+  return componentsIn(conventions, componentsDir);
 }
 
 /** Without what packages and tools have put there. Links aren't followed. */

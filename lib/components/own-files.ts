@@ -46,11 +46,12 @@ export function ownStyle(place: ComponentPlace, usual: string): string {
 }
 
 export function ownStories(place: ComponentPlace, usual: string): string {
-  const there = storiesIn(place);
-  const shown = there.filter((file) => shows(file, place));
+  if (shows(storyAt(usual), place)) return usual;
+  const there = storiesIn(place).map(storyAt);
+  const shown = there.flatMap((story) => (shows(story, place) ? story.path : []));
   // Older ones don't say what they show.
-  const untold = there.filter((file) => file === usual || shownIn(read(file)) === undefined);
-  return chosen(place, shown, usual) ?? shown[0] ?? chosen(place, untold, usual) ?? usual;
+  const untold = there.flatMap(({ path, component }) => (path === usual || !component ? path : []));
+  return likeliest(place, shown) ?? shown[0] ?? chosen(place, untold, usual) ?? usual;
 }
 
 const chosen = (place: ComponentPlace, paths: readonly string[], usual: string) =>
@@ -92,8 +93,8 @@ export async function sharedFiles(
   place: ComponentPlace & { style: string; stories: string },
   folders: readonly string[],
 ): Promise<string[]> {
-  const elsewhere = existsSync(place.stories) ? [] : [...new Set(folders)].map((folder) => allStories(folder));
-  const shown = (await Promise.all(elsewhere)).flat().filter((file) => shows(file, place));
+  const elsewhere = existsSync(place.stories) ? [] : [...new Set(folders)].map((folder) => storiesBelow(folder));
+  const shown = (await Promise.all(elsewhere)).flat().flatMap((story) => (shows(story, place) ? story.path : []));
   const found = [
     ...importedStyles(place),
     ...codedStyles(place),
@@ -128,22 +129,28 @@ function namedIn(source: string): string[] {
   return [...code.matchAll(/(["'])([^"'\n?]+)(?:\?[^"'\n]*)?\1/g)].map(([, , path = '']) => path);
 }
 
-/** Whether a file of stories names the component as theirs, by its name or by where it is imported from. */
-function shows(file: string, { name, directory, source, isShared }: ComponentPlace): boolean {
-  const text = read(file);
-  const shown = shownIn(text);
-  if (!shown) return false;
-  if (namesMatch(shown, name)) return true;
-  const imports = text.matchAll(/\bimport\s+([^;'"]+?)\s+from\s*["'](\.[^"']*)["']/g);
-  const own = [source, source.replace(/\.[^./\\]*$/, ''), ...(isShared ? [] : [dirname(source), directory])];
-  return [...imports].some(
-    ([, names = '', path = '']) =>
-      names.split(/[^\w$]+/).includes(shown) && own.includes(resolve(dirname(file), path).replace(/[/\\]index$/, '')),
-  );
+interface Story {
+  path: string;
+  /** As the file calls it, and the path that it is imported from. */
+  component: string | undefined;
+  from: string | null;
 }
 
-const shownIn = (text: string): string | undefined =>
-  /\bcomponent\s*:\s*([\w$]+)|<Meta\b[^>]*\bcomponent=\{([\w$]+)/.exec(text)?.slice(1).find(Boolean);
+function storyAt(path: string): Story {
+  const text = read(path);
+  const named = /\bcomponent\s*:\s*([\w$]+)|<Meta\b[^>]*\bcomponent=\{([\w$]+)/.exec(text);
+  const component = named?.slice(1).find(Boolean);
+  const imports = component ? [...text.matchAll(/\bimport\s+([^;'"]+?)\s+from\s*["'](\.[^"']*)["']/g)] : [];
+  const [, , module] = imports.find(([, names = '']) => names.split(/[^\w$]+/).includes(component ?? '')) ?? [];
+  return { path, component, from: module ? resolve(dirname(path), module).replace(/[/\\]index$/, '') : null };
+}
+
+/** Whether stories name the component as theirs, by its name or by where it is imported from. */
+function shows({ component, from }: Story, { name, directory, source, isShared }: ComponentPlace): boolean {
+  if (!component) return false;
+  const own = [source, source.replace(/\.[^./\\]*$/, ''), ...(isShared ? [] : [dirname(source), directory])];
+  return namesMatch(component, name) || own.includes(from ?? '');
+}
 
 /** In the component's folder and those in it, such as "stories". */
 function storiesIn({ directory, isShared }: ComponentPlace): string[] {
@@ -153,12 +160,21 @@ function storiesIn({ directory, isShared }: ComponentPlace): string[] {
   return [directory, ...inner].flatMap((folder) => filesIn(folder).filter(isStory));
 }
 
-async function allStories(folder: string): Promise<string[]> {
+/** A summary of all components asks for each of them at once. */
+const searches = new Map<string, Promise<Story[]>>();
+
+function storiesBelow(folder: string): Promise<Story[]> {
+  const search = searches.get(folder) ?? searchStories(folder).finally(() => searches.delete(folder));
+  searches.set(folder, search);
+  return search;
+}
+
+async function searchStories(folder: string): Promise<Story[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const found = entries.map(async (entry) => {
     const path = join(folder, entry.name);
-    if (!entry.isDirectory()) return isStory(path) ? [path] : [];
-    return entry.name.startsWith('.') || entry.name === 'node_modules' ? [] : allStories(path);
+    if (!entry.isDirectory()) return isStory(path) ? [storyAt(path)] : [];
+    return entry.name.startsWith('.') || entry.name === 'node_modules' ? [] : searchStories(path);
   });
   return (await Promise.all(found)).flat();
 }

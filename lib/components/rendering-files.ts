@@ -30,7 +30,7 @@ import {
   recordIn,
   sharesFolder,
 } from './component-paths.ts';
-import { componentNamed, componentsIn, flatComponentFiles, type GroupedFiles } from './library-components.ts';
+import { componentNamed, componentsAround, flatComponentFiles, type GroupedFiles } from './library-components.ts';
 import { ownSource, ownStories, ownStyle, sharedFiles } from './own-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
@@ -58,7 +58,7 @@ export function renderingFiles(
   conventions: PlatformConventions,
   componentsDir: string,
   askedName: string,
-  components = componentsIn(conventions, componentsDir),
+  components = componentsAround(conventions, componentsDir, askedName),
 ): RenderingFiles {
   assertAddressableComponentName(askedName);
   const found = sharesFolder(conventions) ? undefined : componentNamed(conventions, components, askedName);
