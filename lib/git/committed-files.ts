@@ -1,6 +1,6 @@
 /** What git has put into a project's folder, for whoever has to tell that from edits. */
 import { createHash } from 'node:crypto';
-import type { Content } from '../files/content.ts';
+import { type Content, contentFrom } from '../files/content.ts';
 import { folderWith } from '../files/own-saves.ts';
 import { git, gitBytes, gitFields, otherwise, type Repository, tipOf } from './git-command.ts';
 import { readCheckedOut, readMoves } from './repository/head-file.ts';
@@ -12,6 +12,10 @@ export { readCheckedOut };
 
 /** Without asking git, so that a project without it pays nothing. */
 export const isInRepository = (folder: string): boolean => folderWith('.git', folder) !== null;
+
+/** Of one answer of git's, and of one command. */
+const MOST_BYTES = 8 * 1024 * 1024;
+const MOST_NAMES = 300;
 
 /**
  * The commit that is checked out; empty before the first one. Some applications bring a git of their own, so that there is
@@ -35,7 +39,7 @@ export async function hasLeft(repository: Repository, commit: string): Promise<b
 }
 
 /** Where the checked out commit has moved, the newest first: "<hash> checkout: moving from main to card". */
-export function listMoves(repository: Repository): Promise<string[]> {
+function listMoves(repository: Repository): Promise<string[]> {
   const list = ['reflog', 'show', '-z', '--format=%H %gs', 'HEAD'];
   return gitFields(repository, list).catch(() => readMoves(repository.folder));
 }
@@ -73,6 +77,45 @@ export async function committedText(repository: Repository, path: string, commit
   return bytes?.toString('utf8') ?? null;
 }
 
+/** What git itself holds of some of the project's files, by their paths, for a thousand as fast as for one. */
+export async function readCommitted(
+  repository: Repository,
+  commit: string,
+  paths: ReadonlySet<string>,
+): Promise<Map<string, Content>> {
+  const entries = await gitFields(repository, ['ls-tree', '-r', '-l', '-z', commit, '--', '.']).catch(otherwise([]));
+  const sizes = new Map<string, number>();
+  const names = new Map<string, string>();
+  for (const entry of entries) {
+    const [, name = '', size = '', path = ''] = /^\d+ blob (\S+) +(\d+)\t(.*)$/s.exec(entry) ?? [];
+    if (!paths.has(path) || Number(size) > MOST_BYTES) continue;
+    sizes.set(name, Number(size));
+    names.set(path, name);
+  }
+  const contents = new Map<string, Content>();
+  let batch: string[] = [];
+  let length = 0;
+  const readBatch = async () => {
+    const bytes = await gitBytes(repository, ['show', '--no-textconv', ...batch]).catch(otherwise(null));
+    let start = 0;
+    for (const name of bytes ? batch : []) {
+      const end = start + (sizes.get(name) ?? 0);
+      contents.set(name, contentFrom((bytes as Buffer).subarray(start, end)));
+      start = end;
+    }
+    [batch, length] = [[], 0];
+  };
+  for (const [name, size] of sizes) {
+    if (batch.length === MOST_NAMES || length + size > MOST_BYTES) await readBatch();
+    batch.push(name);
+    length += size;
+  }
+  if (batch.length > 0) await readBatch();
+  return new Map(
+    [...names].flatMap(([path, name]) => (contents.has(name) ? [[path, contents.get(name) as Content]] : [])),
+  );
+}
+
 /** Tells of a content whether some file of the project was committed with it. */
 export async function committedContents(repository: Repository): Promise<(content: Content) => boolean> {
   const entries = await gitFields(repository, ['ls-tree', '-r', '-z', 'HEAD', '--', '.']).catch(otherwise([]));
@@ -84,7 +127,7 @@ export async function committedContents(repository: Repository): Promise<(conten
 }
 
 /** What git calls a content. Its names are of one length in each repository. */
-export function nameOfContent(content: Content, length: number): string {
+function nameOfContent(content: Content, length: number): string {
   const bytes = Buffer.from(content);
   return createHash(length > 40 ? 'sha256' : 'sha1')
     .update(`blob ${bytes.length}\0`)

@@ -6,12 +6,14 @@ import { createHash } from 'node:crypto';
 import { appendFile, mkdir, readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import type { Content } from '../files/content.ts';
+import { withLineFeeds } from '../../common/text/line-ends.ts';
+import { isRecord } from '../../common/values/records.ts';
+import { type Content, contentFrom } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
-import { checkedOut, isInRepository, listMoves, nameOfContent, readCheckedOut } from './committed-files.ts';
-import { gitFields, openRepository, otherwise, type Repository } from './git-command.ts';
+import { checkedOut, isInRepository, readCheckedOut } from './committed-files.ts';
+import { openRepository } from './git-command.ts';
 
 /** What a file becomes. Null for one that goes. */
 interface ReceivedFile {
@@ -20,7 +22,7 @@ interface ReceivedFile {
 }
 
 /** What a token of a document becomes. Null for one that goes. */
-export interface ReceivedToken {
+interface ReceivedToken {
   path: string;
   token: string;
   value: unknown;
@@ -28,19 +30,30 @@ export interface ReceivedToken {
   was?: unknown;
 }
 
-/** Their paths are in the project. */
+/** A file as it was at one time, or a token. */
+export interface State {
+  /** Of a file a short name of its content. Null where there is none. */
+  value: unknown;
+  /** The names of a text's lines, one after the other. */
+  lines?: string;
+}
+
+/** What a file or a token has become, and what gave way to that. Its path is in the project. */
 export interface Received {
-  files: ReadonlySet<string>;
-  tokens: readonly ReceivedToken[];
-  /** Whether a file held this before, and no longer does. */
-  isFormer(content: Content): boolean;
-  /** Whether a text was made of what is committed, and not of what has come: there is no trace of that. */
-  isMadeWithout(path: string, text: string, committed: string): boolean;
+  path: string;
+  token?: string;
+  /** The one that was checked out. */
+  commit: string;
+  was?: State;
+  is: State;
+  /** Made here, of what had come. */
+  isOwn?: true;
 }
 
 const KEPT_MS = 30 * 24 * 60 * 60_000;
 /** Longer texts are made by programs. */
 const MOST_LINES = 2000;
+const NAME_LENGTH = 8;
 
 /** Belongs before the write. The paths are absolute. */
 export async function noteReceived(
@@ -51,104 +64,62 @@ export async function noteReceived(
   const commit = readCheckedOut(projectRoot) ?? (await checkedOut(openRepository(projectRoot))).head;
   // The first commit is going to hold all that is here.
   if (commit === '') return;
-  const folder = notesFolder(projectRoot);
-  const nameOf = (content: Content | null) => content && nameOfContent(content, commit.length);
-  const lines = changes.map(async (change) => {
+  const notes = changes.map(async (change): Promise<Received> => {
     const path = portableRelative(projectRoot, change.path);
-    if ('token' in change) return JSON.stringify({ ...change, path });
+    if ('token' in change) {
+      const { token, value, was = null } = change;
+      return { path, token, commit, was: { value: was }, is: { value } };
+    }
     const before = await readFile(change.path).catch(passOver('ENOENT', 'ENOTDIR'));
-    const lines = typeof change.content === 'string' ? [...linesOf(change.content)] : [];
-    return JSON.stringify({
-      path,
-      name: nameOf(change.content),
-      was: before && nameOf(before),
-      ...(lines.length <= MOST_LINES && { lines }),
-    });
+    return { path, commit, was: stateOf(before ? contentFrom(before) : null), is: stateOf(change.content) };
   });
-  const notes = join(folder, commit);
+  await keepReceived(projectRoot, await Promise.all(notes));
+}
+
+export async function keepReceived(projectRoot: string, received: readonly Received[]): Promise<void> {
+  if (received.length === 0) return;
+  const folder = notesFolder(projectRoot);
+  const notes = join(folder, new Date().toISOString().slice(0, 10));
   const isNew = (await stat(notes).catch(passOver('ENOENT'))) === undefined;
   if (isNew) await mkdir(folder, { recursive: true });
-  await appendFile(notes, `${(await Promise.all(lines)).join('\n')}\n`, { mode: 0o600 });
+  await appendFile(notes, received.map((one) => `${JSON.stringify(one)}\n`).join(''), { mode: 0o600 });
   if (isNew) await forgetOld(folder);
 }
 
-/** What has come since the history of a commit. */
-export async function receivedSince(repository: Repository, commit: string): Promise<Received> {
-  const folder = notesFolder(repository.folder);
-  const names = (await readdir(folder).catch(passOver('ENOENT'))) ?? [];
-  const ages = new Map(
-    await Promise.all(names.map(async (name) => [name, (await stat(join(folder, name))).mtimeMs] as const)),
-  );
-  const commits = names.toSorted((one, other) => (ages.get(one) ?? 0) - (ages.get(other) ?? 0));
-  const received = commits.map(async (before) => {
-    const [notes, steps] = await Promise.all([
-      readFile(join(folder, before), 'utf8'),
-      committedSince(repository, before, commit),
-    ]);
-    // A power cut may have left half a line.
-    return notes.split('\n').flatMap((line) => {
-      const note = jsonRecord(line) ?? {};
-      const isRecorded = steps.some(
-        ({ path, name, isMadeHere }) => path === note.path && (isMadeHere || name === note.name),
-      );
-      return isRecorded ? [] : [note];
-    });
-  });
-  const notes = (await Promise.all(received)).flat();
-  const contents = new Set(notes.flatMap(({ name, was }) => [name, was]));
-  const latest = new Map(notes.map(({ path, lines }) => [path, Array.isArray(lines) ? new Set(lines) : null]));
+/** Of some files, the oldest first. */
+export async function readReceived(projectRoot: string, paths: ReadonlySet<string>): Promise<Received[]> {
+  if (paths.size === 0) return [];
+  const folder = notesFolder(projectRoot);
+  const days = (await readdir(folder).catch(passOver('ENOENT'))) ?? [];
+  const received: Received[] = [];
+  for (const day of days.sort()) {
+    for (const line of (await readFile(join(folder, day), 'utf8')).split('\n')) {
+      // Most are of other files, and long.
+      const [, path] = /^\{"path":("(?:[^"\\]|\\.)*")/.exec(line) ?? [];
+      if (path === undefined || !paths.has(JSON.parse(path))) continue;
+      // A power cut may have left half a line.
+      const note = jsonRecord(line);
+      if (isRecord(note?.is)) received.push(note as unknown as Received);
+    }
+  }
+  return received;
+}
+
+export function stateOf(content: Content | null): State {
+  if (content === null) return { value: null };
+  if (typeof content !== 'string') return { value: nameOf(content) };
+  const text = withLineFeeds(content);
+  const lines = new Set(text.split('\n'));
   return {
-    files: new Set(notes.flatMap(({ path, token }) => (typeof path === 'string' && token === undefined ? [path] : []))),
-    tokens: notes.flatMap(({ path, token, value, was }) =>
-      typeof path === 'string' && typeof token === 'string' ? [{ path, token, value, was }] : [],
-    ),
-    isFormer: (content) => contents.has(nameOfContent(content, commit.length)),
-    isMadeWithout(path, text, committed) {
-      const come = latest.get(path);
-      if (!come) return false;
-      const [now, before] = [linesOf(text), linesOf(committed)];
-      const added = [...come].filter((line) => !before.has(line));
-      const gone = [...before].filter((line) => !come.has(line));
-      return (
-        added.length + gone.length > 0 && !added.some((line) => now.has(line)) && gone.every((line) => now.has(line))
-      );
-    },
+    value: nameOf(text),
+    ...(lines.size <= MOST_LINES && { lines: [...lines].map(nameOf).join('') }),
   };
 }
 
-interface CommittedFile {
-  path: string;
-  /** As git names its content; null for one that was removed. */
-  name: string | null;
-  /** The commit has taken the file as it lay here, with all that had come by then. */
-  isMadeHere: boolean;
-}
+export const linesOf = ({ lines }: State): Set<string> | null =>
+  lines === undefined ? null : new Set(lines.match(new RegExp(`.{${NAME_LENGTH}}`, 'g')));
 
-async function committedSince(repository: Repository, before: string, commit: string): Promise<CommittedFile[]> {
-  // Merges count with all that they bring to their branch.
-  const changes = ['--raw', '--no-abbrev', '--no-renames', '--relative', '--first-parent', '-m', '-z'];
-  const list = ['log', '--format=%H', ...changes, `${before}..${commit}`, '--'];
-  const fields = await gitFields(repository, list).catch(otherwise([]));
-  if (fields.length === 0) return [];
-  const moves = await listMoves(repository);
-  const made = new Set(
-    moves.flatMap((move) =>
-      /^\S+ (checkout|reset|clone|.*Fast-forward)/i.test(move) ? [] : (move.split(' ')[0] ?? []),
-    ),
-  );
-  const files: CommittedFile[] = [];
-  let isMadeHere = false;
-  for (let index = 0; index < fields.length; index += 1) {
-    // "\n:100644 100644 <before> <after> M", then the path.
-    const [, name] = /^\n?:\d+ \d+ \S+ (\S+) /.exec(fields[index] as string) ?? [];
-    if (name === undefined) isMadeHere = made.has(fields[index] as string);
-    else files.push({ path: fields[++index] as string, name: /^0+$/.test(name) ? null : name, isMadeHere });
-  }
-  return files;
-}
-
-const linesOf = (text: string): Set<string> =>
-  new Set(text.split(/\r?\n/).map((line) => createHash('sha1').update(line).digest('base64').slice(0, 8)));
+const nameOf = (content: Content) => createHash('sha1').update(content).digest('base64').slice(0, NAME_LENGTH);
 
 const notesFolder = (projectRoot: string) => join(projectRoot, '.corvalen', 'received');
 

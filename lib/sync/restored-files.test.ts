@@ -90,6 +90,30 @@ test.for<[string, () => Promise<unknown>, () => Promise<unknown>]>([
     () => git('stash', 'pop'),
   ],
   [
+    'one component that somebody has gone on with and committed before the next pass',
+    async () => {
+      await commitAll(repository, 'Second');
+      writeUnit(shared, 'Card', { 'Card.tsx': 'second Card\ntheirs\n' });
+      await pass();
+      await git('checkout', '--', '.');
+      await copy.folder.lay({ [place('Card')]: 'second Card\nmine\n' });
+      await commitAll(repository, 'Third');
+    },
+    () => copy.folder.lay({ [place('Card')]: 'second Card\ntheirs\n' }),
+  ],
+  [
+    'one component of a teammate’s that was committed and reverted',
+    async () => {
+      await commitAll(repository, 'Second');
+      writeUnit(shared, 'Card', { 'Card.tsx': 'their Card\n' });
+      await pass();
+      await commitAll(repository, 'Theirs');
+      await pass();
+      await git('revert', '--no-edit', 'HEAD');
+    },
+    () => git('revert', '--no-edit', 'HEAD'),
+  ],
+  [
     'a new file of a teammate’s that goes with them',
     async () => {
       await copy.folder.lay({ 'platforms/react/ds-lib/src/app.ts': 'app' });
@@ -221,6 +245,26 @@ test('a save on top of older files doesn’t make them the studio’s, until the
   await claimFiles(await openCopy(copy.folder.root));
   await pass();
   expect(sentNow()).toEqual(['second Button\n', 'first Card, changed again\n']);
+});
+
+test('what the designer has made of a teammate’s work is asked about once', async () => {
+  const layCard = async (text: string) => {
+    await copy.folder.lay({ [place('Card')]: text });
+    await git('update-index', '--force-write-index');
+  };
+  await commitAll(repository, 'Second');
+  writeUnit(shared, 'Card', { 'Card.tsx': 'second Card\ntheirs\n' });
+  await pass();
+  await layCard('second Card\nmine instead\n');
+  await expect(pass()).rejects.toThrow(SyncPausedError);
+  await claimFiles(await openCopy(copy.folder.root));
+  await pass();
+  for (const text of ['second Card\nmine instead\nmore\n', 'second Card\nmine instead\nmore\nand more\n']) {
+    await layCard(text);
+    await pass();
+    expect(sentNow()).toEqual(['second Button\n', text]);
+    await commitAll(repository, 'Mine');
+  }
 });
 
 test('what a switch puts back outside the library isn’t published, whoever wins', async () => {

@@ -19,10 +19,18 @@ import {
 } from '../git/committed-files.ts';
 import { interruptedChange } from '../git/folder-change.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
-import { receivedSince } from '../git/received-files.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import type { LocalCopy } from './copy.ts';
-import { type FoundEdit, findEdits, findOlder, isOwn, SavedChange, undoesReceived } from './restored/found-edits.ts';
+import {
+  acceptEdits,
+  type FoundEdit,
+  findEdits,
+  findOlder,
+  isOwn,
+  SavedChange,
+  undoesTeam,
+} from './restored/found-edits.ts';
+import { findTeamWork } from './restored/team-work.ts';
 import type { CopyNotes } from './state/sync-file.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
@@ -108,25 +116,28 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     throw new SyncPausedError(`Sync waits. A merge isn’t finished: ${nextStep}`, true);
   }
   const mayHavePutBack = !isUntouched && (isAway || !isSilent);
+  const seen = new Set(seenEdits);
+  const unseen = edits.filter((edit) => !seen.has(edit.id));
+  const team = await findTeamWork(repository, isSilent ? null : head, filesOf(unseen));
   if (gitHead !== undefined && (isPaused || mayHavePutBack)) {
-    const seen = new Set(seenEdits);
-    const others = edits.filter((edit) => !seen.has(edit.id) && !isOwn(edit, saved));
+    const others = unseen.filter((edit) => !isOwn(edit, saved));
     const isPutBack = isAway && (isSilent || (await filesPutBack(repository, gitHead)).length > 0);
     const isRecorded = gitHead !== head && !isAway;
     const most = isPaused || isPutBack ? 0 : isRecorded ? Infinity : 1;
     // Without git's answer, any of them may be.
-    const received = others.length > 0 ? await receivedSince(repository, head) : null;
-    const found = isSilent || !received ? others : await findOlder(others, { saved, restored, repository, received });
-    const undoesTeam = (edit: FoundEdit) => received !== null && undoesReceived(edit, received);
+    const found = new Set(isSilent ? others : await findOlder(others, { saved, restored, repository }));
+    const undoing = new Set<FoundEdit>();
+    for (const edit of others) if (await undoesTeam(edit, saved, team)) undoing.add(edit);
     // Whoever deletes a file of their own may do so.
-    const older = found.filter((edit) => !('isRemoval' in edit) || undoesTeam(edit));
-    if (older.length > most || older.some(undoesTeam)) {
+    const older = others.filter((edit) => undoing.has(edit) || (found.has(edit) && !('isRemoval' in edit)));
+    if (older.length > most || undoing.size > 0) {
       const units = older.flatMap((edit) => ('contents' in edit ? [edit.name] : []));
       if (!isPaused) noteOnCopy(index, { isPaused: true, restored: units });
       const names = older.map(({ name }) => name);
       throw new SyncPausedError(restoredText(names, isSilent));
     }
   }
+  await acceptEdits(unseen, team);
   noteLook(index, { gitHead: head, gitIndex: stamp }, edits);
   forgetSavesBut(edits, saved, projectRoot);
 }
@@ -166,7 +177,10 @@ export async function claimFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
   const repository = openRepository(projectRoot);
   if (!copyNotes(index).isPaused || unfinishedWork(repository) !== null) return;
-  noteLook(index, await lookAtGit(repository), await findAllEdits(copy));
+  const git = await lookAtGit(repository);
+  const edits = await findAllEdits(copy);
+  await acceptEdits(edits, await findTeamWork(repository, git.gitHead || null, filesOf(edits)));
+  noteLook(index, git, edits);
 }
 
 /** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
@@ -193,6 +207,9 @@ async function distrustFiles(copy: LocalCopy): Promise<void> {
   for (const kind of TEXT_KINDS) index.setTextVersion(kind, 0);
   noteLook(index, await lookAtGit(openRepository(projectRoot)), await findAllEdits(copy));
 }
+
+const filesOf = (edits: readonly FoundEdit[]) =>
+  edits.flatMap((edit) => ('token' in edit ? [edit.token.file] : edit.files));
 
 type GitState = Pick<CopyNotes, 'gitHead' | 'gitIndex'>;
 

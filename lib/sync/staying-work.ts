@@ -8,15 +8,14 @@ import { shownPath } from '../../common/tokens/token-tree.ts';
 import { withModulesOf } from '../components/barrel-merge.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { committedText } from '../git/committed-files.ts';
-import { openRepository, type Repository, tipOf } from '../git/git-command.ts';
-import { type Received, receivedSince } from '../git/received-files.ts';
+import { openRepository, type Repository } from '../git/git-command.ts';
 import { lastChanges, lastFiles, type StayingWork } from '../git/undone-commit.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-
 import { componentPlaces, outermost } from '../library/moved-components.ts';
 import type { LocalCopy } from './copy.ts';
+import { findTeamWork, type TeamWork } from './restored/team-work.ts';
 import { withoutOwnTokens } from './tokens/own-tokens.ts';
 import { findTokenPlaces } from './tokens/token-scopes.ts';
 import { rebuildStylesheets } from './undertaking.ts';
@@ -31,15 +30,15 @@ type Changes = Awaited<ReturnType<typeof lastChanges>>;
 export async function findStayingWork(copy: LocalCopy): Promise<StayingWork | null> {
   const { projectRoot } = copy;
   const repository = openRepository(projectRoot);
-  const received = await receivedSince(repository, await tipOf(repository, 'HEAD^'));
-  if (received.files.size + received.tokens.length === 0) return null;
   const changes = await lastChanges(repository);
+  const received = await findTeamWork(repository, 'HEAD^', changes.keys());
+  if (received.isNone) return null;
   const names: string[] = [];
   const texts = new Map<string, string>();
   for (const { path } of (await findTokenPlaces(projectRoot)).listed) {
     const document = portableRelative(projectRoot, path);
-    const theirs = received.tokens.filter((token) => token.path === document);
-    if (theirs.length === 0 || !changes.has(document)) continue;
+    const theirs = received.tokensIn(document);
+    if (theirs.size === 0 || !changes.has(document)) continue;
     const [before, after] = await textsOf(repository, document);
     const { text, staying } = withoutOwnTokens(before, after, theirs);
     if (staying.length > 0) texts.set(document, text);
@@ -68,7 +67,7 @@ export async function findStayingWork(copy: LocalCopy): Promise<StayingWork | nu
 async function findStayingFiles(
   copy: LocalCopy,
   changes: Changes,
-  { files: received }: Received,
+  { files: received }: TeamWork,
 ): Promise<Map<string, { name: string; isComponent: boolean }>> {
   const staying = new Map<string, { name: string; isComponent: boolean }>();
   const changed = [...changes.keys()];

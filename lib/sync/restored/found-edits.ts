@@ -8,12 +8,12 @@ import { blobSha, type Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
 import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
-import type { Received } from '../../git/received-files.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
 import type { LocalCopy } from '../copy.ts';
 import { readEdited } from '../texts/shared-text.ts';
 import { type EditedToken, findEditedTokens, findTokensAsIn, tokensIn } from '../tokens/edited-tokens.ts';
 import { type Edit, findEditedUnits } from '../units/edited-units.ts';
+import type { TeamWork } from './team-work.ts';
 
 export type FoundEdit = Edit | { id: string; name: string; token: EditedToken };
 
@@ -69,13 +69,31 @@ export function isOwn(edit: FoundEdit, saved: readonly SavedChange[]): boolean {
   return !edit.isRemoval && edit.changes.every((change) => saved.some((one) => one.hasMade(change)));
 }
 
-/** Whether an edit takes back anything of what teammates have sent. */
-export function undoesReceived(edit: FoundEdit, { files, tokens }: Received): boolean {
-  if (!('token' in edit)) return edit.files.some((path) => files.has(path));
-  const { file, edit: change } = edit.token;
-  return tokens.some(
-    ({ path, token, value }) => path === file && token === change.path && !isSameValue(value, change.value),
+/** Whether an edit takes back anything of what teammates have sent, but for what the studio itself has made. */
+export async function undoesTeam(edit: FoundEdit, saved: readonly SavedChange[], team: TeamWork): Promise<boolean> {
+  if ('token' in edit) return team.isTokenTakenBack(edit.token.file, edit.token.edit.path, edit.token.edit.value);
+  return (await filesOf(edit, team)).some(
+    ({ path, content, change }) =>
+      !(change && saved.some((one) => one.hasMade(change))) && team.isTakenBack(path, content),
   );
+}
+
+/** From here on they are the designer's own, whatever they take back. */
+export async function acceptEdits(edits: readonly FoundEdit[], team: TeamWork): Promise<void> {
+  for (const edit of edits) {
+    if ('token' in edit) continue;
+    for (const { path, content, change } of await filesOf(edit, team)) {
+      // Git may have put another one there since the look.
+      const isAsFound = content === null || hashesOf(content).includes(change?.now ?? '');
+      if (isAsFound && team.isTakenBack(path, content)) await team.accept(path, content);
+    }
+  }
+}
+
+async function filesOf({ files, changes, contents }: Edit, team: TeamWork) {
+  if (!files.some((path) => team.files.has(path))) return [];
+  const now = await contents();
+  return files.map((path, index) => ({ path, content: now[index] ?? null, change: changes[index] }));
 }
 
 export interface Evidence {
@@ -83,12 +101,10 @@ export interface Evidence {
   /** The names of units that git has put back before. Whatever is made of them is still made of older files. */
   restored: readonly string[];
   repository: Repository;
-  received: Received;
 }
 
 /** The edits that only bring back what is committed, or are made on top of that. */
-export async function findOlder(edits: FoundEdit[], evidence: Evidence): Promise<FoundEdit[]> {
-  const { saved, restored, repository, received } = evidence;
+export async function findOlder(edits: FoundEdit[], { saved, restored, repository }: Evidence): Promise<FoundEdit[]> {
   if (edits.length === 0) return [];
   const tokens = edits.flatMap((edit) => ('token' in edit ? [edit.token] : []));
   const olderTokens = new Set(await findTokensAsIn(tokens, (path) => committedText(repository, path)));
@@ -98,38 +114,16 @@ export async function findOlder(edits: FoundEdit[], evidence: Evidence): Promise
   const older: FoundEdit[] = [];
   for (const edit of edits) {
     if ('token' in edit) {
-      if (olderTokens.has(edit.token) || isFormerToken(edit.token, received)) older.push(edit);
+      if (olderTokens.has(edit.token)) older.push(edit);
       continue;
     }
     const isOthers = (_: Content, index: number) =>
       !saved.some((one) => one.hasMade(edit.changes[index] as Edit['changes'][number]));
     const contents = async () => (await edit.contents()).filter(isOthers).map(before);
-    if (restored.includes(edit.name) || (await contents()).every(isCommitted) || (await takesBack(edit, evidence)))
-      older.push(edit);
+    if (restored.includes(edit.name) || (await contents()).every(isCommitted)) older.push(edit);
   }
   return older;
 }
 
-/**
- * Whether one of the files is from before a teammate's work came, or made of such a one. What a stash brings back need not be
- * committed, and somebody may have gone on with it.
- */
-async function takesBack({ files, changes, contents }: Edit, { saved, repository, received }: Evidence) {
-  for (const [index, content] of (await contents()).entries()) {
-    const [path, change] = [files[index], changes[index]];
-    if (!path || !change || !received.files.has(path) || saved.some((one) => one.hasMade(change))) continue;
-    if (received.isFormer(content)) return true;
-    const committed = await committedText(repository, path);
-    if (typeof content === 'string' && committed !== null && received.isMadeWithout(path, content, committed))
-      return true;
-  }
-  return false;
-}
-
-const isFormerToken = ({ file, edit }: EditedToken, { tokens }: Received) =>
-  tokens.some(
-    ({ path, token, value, was }) =>
-      path === file && token === edit.path && [value, was].some((one) => isSameValue(one, edit.value)),
-  );
-
-const hashesOf = (text: string | null) => (text === null ? [] : [blobSha(text), blobSha(withLineFeeds(text))]);
+const hashesOf = (content: Content | null) =>
+  content === null ? [] : [blobSha(content), ...(typeof content === 'string' ? [blobSha(withLineFeeds(content))] : [])];

@@ -2,7 +2,6 @@ import { deleteByDotPath, getByDotPath, setByDotPath, type TokenDocument } from 
 import { isSameValue } from '../../../common/values/records.ts';
 import { editJson } from '../../files/json-edit.ts';
 import { parseJson } from '../../files/json-file.ts';
-import type { ReceivedToken } from '../../git/received-files.ts';
 import { emptyGroups, sharedTokens, unsharedWords } from './document-changes.ts';
 
 /**
@@ -12,7 +11,7 @@ import { emptyGroups, sharedTokens, unsharedWords } from './document-changes.ts'
 export function withoutOwnTokens(
   before: string,
   after: string,
-  received: readonly ReceivedToken[],
+  theirs: ReadonlySet<string>,
 ): { text: string; staying: string[] } {
   const [was, now] = [before || '{}', after || '{}'].map((text) => parseJson(text) as TokenDocument) as [
     TokenDocument,
@@ -22,10 +21,6 @@ export function withoutOwnTokens(
   const [former, latest] = [wordsOf(was), wordsOf(now)];
   const changed = [...new Set([...latest.keys(), ...former.keys()])].filter(
     (path) => !isSameValue(former.get(path), latest.get(path)),
-  );
-  // What was there before already has come another way, too.
-  const theirs = new Set(
-    received.flatMap(({ token, value }) => (isSameValue(former.get(token) ?? null, value) ? [] : [token])),
   );
   const staying = changed.filter((path) => theirs.has(path));
   const next = structuredClone(now);
