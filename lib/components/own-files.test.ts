@@ -104,6 +104,15 @@ test.each<[string, Record<string, string>, { source?: string; style?: string; st
     { source: 'badge/component.jsx', style: 'look.scss', story: 'all.stories.jsx' },
   ],
   [
+    'the only source there',
+    {
+      'src/components/badge/view.jsx': '',
+      'src/components/badge/badge.types.ts': '',
+      'src/components/badge/badge.stories.tsx': '',
+    },
+    { source: 'view.jsx' },
+  ],
+  [
     'none of those that another component in the folder has',
     badge({
       'dot.tsx': '',

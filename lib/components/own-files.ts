@@ -26,7 +26,9 @@ export interface ComponentPlace {
 export function ownSource(place: Omit<ComponentPlace, 'source'>, usual: string): string {
   const folder = dirname(usual);
   const there = [usual, ...(place.isShared ? [] : [indexFileIn(folder)])].find((path) => existsSync(path));
-  let source = there ?? likeliest(place, filesIn(folder).filter(isSource)) ?? usual;
+  // "Badge.types.ts" has no component.
+  const beside = filesIn(folder).filter((path) => isSource(path) && /^[^.]+\.\w+$/.test(basename(path)));
+  let source = there ?? likeliest(place, beside) ?? usual;
   for (const seen = new Set<string>(); !seen.has(source); ) {
     seen.add(source);
     const inner = handedOn(source, place.name);
