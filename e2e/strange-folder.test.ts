@@ -60,6 +60,11 @@ async function trappedFolder() {
     await project.lay({ [`.git/hooks/${hook}`]: `#!/bin/sh\n${shellTrap(hook)}\n` });
     await chmod(project.at(`.git/hooks/${hook}`), 0o755);
   }
+  // Where its own commits would be sent to.
+  await run('init', '--quiet', '--bare', '.git/theirs');
+  await project.lay({ '.git/theirs/hooks/pre-receive': `#!/bin/sh\n${shellTrap('pre-receive')}\n` });
+  await chmod(project.at('.git/theirs/hooks/pre-receive'), 0o755);
+  await run('remote', 'add', 'origin', project.at('.git/theirs'));
   await project.lay({ '.git/monitor': `#!/bin/sh\n${shellTrap('monitor')}\n` });
   await chmod(project.at('.git/monitor'), 0o755);
   await run('config', 'core.fsmonitor', project.at('.git/monitor'));
@@ -103,6 +108,7 @@ test('a copied folder runs nothing before the answer, and nothing while the desi
   );
   expect(await invoke('installDependency', { packageName: 'clsx' })).toEqual(waits);
   expect(await invoke('gitCommit', { message: 'Add a badge' })).toMatchObject({ ok: true });
+  expect(await invoke('gitPush', {})).toEqual({ ok: false, error: waits.failure });
   await page.reload();
   const run = page.getByRole('button', { name: 'Run them', exact: true });
   await run.first().waitFor();

@@ -1,4 +1,5 @@
 import type { GitRefusal } from '../../common/project/git.ts';
+import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { isHeldBack } from '../permissions/known-folders.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { ProcessFailure, type RunOptions, runProcess } from '../process/run-process.ts';
@@ -75,13 +76,18 @@ async function run(
   const env = await environmentFor(repository, command === 'gh' ? null : name);
   const limit = timeout ?? (WRITING.includes(name) ? WRITE_TIMEOUT : LOCAL_TIMEOUT);
   const options = { cwd: folder, env, timeout: limit, maxBuffer: MAX_BUFFER, encoding, isHarmless: true };
-  return (await runProcess(command, args, options)).stdout;
+  const { stdout } = await runProcess(command, args, options).catch((failure: ProcessFailure) => {
+    throw failure.stderr?.includes("transport 'file' not allowed") ? new Error(PROGRAMS_WAIT) : failure;
+  });
+  return stdout;
 }
 
 /** `name` is git's subcommand; null for `gh`, which has git do its work. */
 async function environmentFor(repository: Repository, name: string | null): Promise<NodeJS.ProcessEnv> {
   const acts = name === null || ACTING.includes(name);
-  const acting = () => (isHeldBack(repository.folder) ? withoutProjectCommands(repository) : repository.env);
+  const fetches = name !== null && name !== 'push';
+  const acting = () =>
+    isHeldBack(repository.folder) ? withoutProjectCommands(repository, { fetches }) : repository.env;
   const env = acts ? await acting() : await onlyLooking(repository);
   if (name === null) return env;
   // Commands that only look may write, too. Where a power cut has left an object empty, git would still take it for whole.

@@ -70,7 +70,10 @@ async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
 }
 
 /** The environment in which git works in a folder whose programs wait: nothing that came with the folder runs. */
-export async function withoutProjectCommands(repository: Place): Promise<NodeJS.ProcessEnv> {
+export async function withoutProjectCommands(
+  repository: Place,
+  { fetches }: { fetches: boolean },
+): Promise<NodeJS.ProcessEnv> {
   const settings = (await ownSettings(repository, '.')).flatMap(([name]): Setting[] => {
     const instead = OF_CHANGES.find(([setting]) => setting.test(name))?.[1];
     const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
@@ -81,7 +84,9 @@ export async function withoutProjectCommands(repository: Place): Promise<NodeJS.
     ['core.fsmonitor', 'false'],
     ['core.hooksPath', devNull],
   ];
-  return withSettings({ ...repository.env, GIT_ALLOW_PROTOCOL: 'file:git:http:https:ssh' }, [...fixed, ...settings]);
+  // A repository on this computer runs hooks of its own for what it is sent, and may lie in the folder as well.
+  const protocols = `${fetches ? 'file:' : ''}git:http:https:ssh`;
+  return withSettings({ ...repository.env, GIT_ALLOW_PROTOCOL: protocols }, [...fixed, ...settings]);
 }
 
 /** What the repository itself sets. Git writes its names in small letters, but for a part in their middle. */
