@@ -45,7 +45,7 @@ export function Help({ isBlocked }: { isBlocked: boolean }) {
 /** As `Help`, where the remote has something that is missing here. */
 export function RemoteHelp({ isBlocked }: { isBlocked: boolean }) {
   const help = useStore(gitWork, (now) => now.help);
-  const branch = useStore(gitState, (now) => now.branch);
+  const { branch, defaultBranch } = useStore(gitState, (now) => now);
   if (help?.about === 'parted commits') {
     return (
       <Question
@@ -63,7 +63,13 @@ export function RemoteHelp({ isBlocked }: { isBlocked: boolean }) {
   if (help?.about !== 'new remote') return null;
   return (
     <Question
-      text="The remote holds only the files that it was created with, such as a README, and shares no history with this project. The two can be joined: your files stay as they are, and the missing ones are added."
+      text={
+        <>
+          The remote holds only the files that it was created with, such as a README, and shares no history with this
+          project. The two can be joined: your files stay as they are, and the missing ones are added.
+          {branch !== defaultBranch && ' Your main branch is pushed as well.'}
+        </>
+      }
       choices={[['Join and push', () => help.after(() => pushRemote(true))]]}
       isBlocked={isBlocked}
     />
