@@ -11,6 +11,7 @@ import { isRecord } from '../../common/values/records.ts';
 import { type Content, contentFrom } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
+import { takingPauses } from '../files/pauses.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { checkedOut, isInRepository, readCheckedOut } from './committed-files.ts';
 import { openRepository } from './git-command.ts';
@@ -92,8 +93,10 @@ export async function readReceived(projectRoot: string, paths: ReadonlySet<strin
   const folder = notesFolder(projectRoot);
   const days = (await readdir(folder).catch(passOver('ENOENT'))) ?? [];
   const received: Received[] = [];
+  const pause = takingPauses();
   for (const day of days.sort()) {
     for (const line of (await readFile(join(folder, day), 'utf8')).split('\n')) {
+      await pause();
       // Most are of other files, and long.
       const [, path] = /^\{"path":("(?:[^"\\]|\\.)*")/.exec(line) ?? [];
       if (path === undefined || !paths.has(JSON.parse(path))) continue;

@@ -26,9 +26,9 @@ import {
   type FoundEdit,
   findEdits,
   findOlder,
+  findUndoing,
   isOwn,
   SavedChange,
-  undoesTeam,
 } from './restored/found-edits.ts';
 import { findTeamWork } from './restored/team-work.ts';
 import type { CopyNotes } from './state/sync-file.ts';
@@ -126,8 +126,7 @@ export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
     const most = isPaused || isPutBack ? 0 : isRecorded ? Infinity : 1;
     // Without git's answer, any of them may be.
     const found = new Set(isSilent ? others : await findOlder(others, { saved, restored, repository }));
-    const undoing = new Set<FoundEdit>();
-    for (const edit of others) if (await undoesTeam(edit, saved, team)) undoing.add(edit);
+    const undoing = await findUndoing(others, saved, team);
     // Whoever deletes a file of their own may do so.
     const older = others.filter((edit) => undoing.has(edit) || (found.has(edit) && !('isRemoval' in edit)));
     if (older.length > most || undoing.size > 0) {

@@ -6,6 +6,7 @@ import { withLineFeeds } from '../../../common/text/line-ends.ts';
 import { isSameValue } from '../../../common/values/records.ts';
 import { blobSha, type Content } from '../../files/content.ts';
 import type { OwnSave } from '../../files/own-saves.ts';
+import { takingPauses } from '../../files/pauses.ts';
 import { committedContents, committedText } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
@@ -69,18 +70,33 @@ export function isOwn(edit: FoundEdit, saved: readonly SavedChange[]): boolean {
   return !edit.isRemoval && edit.changes.every((change) => saved.some((one) => one.hasMade(change)));
 }
 
-/** Whether an edit takes back anything of what teammates have sent, but for what the studio itself has made. */
-export async function undoesTeam(edit: FoundEdit, saved: readonly SavedChange[], team: TeamWork): Promise<boolean> {
-  if ('token' in edit) return team.isTokenTakenBack(edit.token.file, edit.token.edit.path, edit.token.edit.value);
-  return (await filesOf(edit, team)).some(
-    ({ path, content, change }) =>
-      !(change && saved.some((one) => one.hasMade(change))) && team.isTakenBack(path, content),
-  );
+/** The edits that take back anything of what teammates have sent, but for what the studio itself has made. */
+export async function findUndoing(
+  edits: readonly FoundEdit[],
+  saved: readonly SavedChange[],
+  team: TeamWork,
+): Promise<Set<FoundEdit>> {
+  const undoing = new Set<FoundEdit>();
+  const pause = takingPauses();
+  for (const edit of edits) {
+    await pause();
+    const isUndoing =
+      'token' in edit
+        ? team.isTokenTakenBack(edit.token.file, edit.token.edit.path, edit.token.edit.value)
+        : (await filesOf(edit, team)).some(
+            ({ path, content, change }) =>
+              !(change && saved.some((one) => one.hasMade(change))) && team.isTakenBack(path, content),
+          );
+    if (isUndoing) undoing.add(edit);
+  }
+  return undoing;
 }
 
 /** From here on they are the designer's own, whatever they take back. */
 export async function acceptEdits(edits: readonly FoundEdit[], team: TeamWork): Promise<void> {
+  const pause = takingPauses();
   for (const edit of edits) {
+    await pause();
     if ('token' in edit) continue;
     for (const { path, content, change } of await filesOf(edit, team)) {
       // Git may have put another one there since the look.

@@ -4,6 +4,7 @@
  */
 import { isSameValue } from '../../../common/values/records.ts';
 import type { Content } from '../../files/content.ts';
+import { takingPauses } from '../../files/pauses.ts';
 import { readCommitted } from '../../git/committed-files.ts';
 import type { Repository } from '../../git/git-command.ts';
 import { keepReceived, linesOf, type Received, readReceived, type State, stateOf } from '../../git/received-files.ts';
@@ -87,7 +88,9 @@ export async function findTeamWork(
   const inGit = new Map<string, Committed>();
   for (const one of files.size > 0 ? commits : [])
     inGit.set(one, new Committed(await readCommitted(repository, one, files)));
+  const pause = takingPauses();
   for (const { notes, last } of own) {
+    await pause();
     // What came while an earlier commit was checked out may be in this one.
     const first = notes.find((one) => one.commit === last.commit);
     const replaced = inGit.get(last.commit)?.stateOf(last);
