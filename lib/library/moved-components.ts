@@ -14,7 +14,7 @@ import { isComponentDirectory, sharesFolder } from '../components/component-path
 import { formerPlaceText, formerStylesheetText, handedOnTo } from '../components/former-places.ts';
 import { componentsAmong } from '../components/library-components.ts';
 import { moduleExports } from '../components/module-exports.ts';
-import type { Content } from '../files/content.ts';
+import { blobSha, type Content } from '../files/content.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { spelling } from './unit-paths.ts';
@@ -48,6 +48,7 @@ type Side = 'known' | 'ours' | 'theirs';
 const ENDING = /\.[^.]+$/;
 const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
 const INDEX = /(^|\/)index\.\w+$/;
+const EMPTY = blobSha('');
 
 /** The folders that hold components, those within others included, by where their keys begin. */
 export function componentPlaces(conventions: PlatformConventions, unit: string, keys: Iterable<string>): string[] {
@@ -83,10 +84,10 @@ export function findMoved(conventions: PlatformConventions, units: readonly Unit
     const places = side.get(nameKey(from)) ?? [];
     if (places.some((place) => isSamePlace(place, from))) return from;
     const before = known.get(nameKey(from)) ?? [];
-    const files = new Set(Object.values(from.files));
+    const contents = new Set(tellingContents(from));
     const possible = places.filter(
       (place) =>
-        !before.some((one) => isSamePlace(one, place)) || Object.values(place.files).some((sha) => files.has(sha)),
+        !before.some((one) => isSamePlace(one, place)) || tellingContents(place).some((sha) => contents.has(sha)),
     );
     return possible.find((place) => !other || !isSamePlace(place, other)) ?? possible[0] ?? null;
   };
@@ -101,6 +102,10 @@ export function findMoved(conventions: PlatformConventions, units: readonly Unit
     one.unit === other.unit && one.prefix !== other.prefix && one.prefix.startsWith(other.prefix);
   return moved.filter((one) => !moved.some((other) => isWithin(one.known, other.known)));
 }
+
+/** Any two components of one name may have the same index, which hands on "./Button", and stories with the same title. */
+const tellingContents = ({ files }: Place): string[] =>
+  Object.entries(files).flatMap(([key, sha]) => (isSource(key) && !INDEX.test(key) && sha !== EMPTY ? sha : []));
 
 type Place = ComponentPlace & { files: Manifest };
 type Places = Map<string, Place[]>;

@@ -7,6 +7,7 @@ import { freshHome } from '../../e2e/harness/project.ts';
 import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
+import { deleteComponent } from '../components/component-deletion.ts';
 import { moduleExports } from '../components/module-exports.ts';
 import { openCopy } from './copy.ts';
 
@@ -476,3 +477,19 @@ test.each([
     }
   },
 );
+
+test('one of two components with one name that is deleted here stays with everybody else', async () => {
+  const [forms, nav] = ['forms', 'nav'].map((folder) => `${LIBRARY}/components/${folder}/Drawer`) as [string, string];
+  const source = 'export const NavDrawer = () => null;\n';
+  const [mira, noor] = await twoCopies({
+    ...component(forms, 'Drawer'),
+    ...component(nav, 'Drawer'),
+    [`${nav}/Drawer.tsx`]: source,
+    [BARREL]: "export * from './components/forms/Drawer';\nexport * from './components/nav/Drawer';\n",
+  });
+  await deleteComponent(mira.folder.root, 'Drawer', { folder: 'nav/Drawer' });
+  await settle(mira, noor);
+  expect([await mira.folder.files(nav), await noor.folder.text(`${nav}/Drawer.tsx`)]).toEqual([[], source]);
+  expect(await mira.folder.text(BARREL)).toBe("export * from './components/forms/Drawer';\n");
+  expect((await moduleExports(noor.folder.at(BARREL))).has('NavDrawer')).toBe(true);
+});
