@@ -13,6 +13,7 @@ import { otherSpellingIn } from './replacing/spellings.ts';
 import { listNewestStash, newestStash, stashHalfChange } from './replacing/stash.ts';
 import { movedSubmodules, updateSubmodules } from './replacing/submodules.ts';
 import { requireFilters } from './repository/filters.ts';
+import { mayHaveStash } from './repository/head-file.ts';
 import { fromTop, readWorkTree } from './repository/work-tree.ts';
 
 /** By the project's folder. Git works on one thing at a time; a second command would only find its lock. */
@@ -69,6 +70,7 @@ const relisted = new Set<string>();
 
 async function relistStash(repository: Repository): Promise<void> {
   relisted.add(repository.folder);
+  if (!mayHaveStash(repository.folder)) return;
   await listNewestStash(repository).catch((error) => console.warn('[git] reading the list of stashed changes:', error));
 }
 

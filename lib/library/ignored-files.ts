@@ -1,6 +1,6 @@
 /** Which files under a unit's folder are content. Decides as git does, with a few rules of its own ahead. */
-import { readFileSync, statSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { type Dirent, readFileSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import ignore, { type Ignore } from 'ignore';
 import { hasKeyName, KEY_BEGINNING } from '../../common/project/private-keys.ts';
 import { isSecretFile } from '../../common/project/secret-files.ts';
@@ -29,6 +29,7 @@ const NEVER_CONTENT = ['.DS_Store', 'Thumbs.db', 'desktop.ini', 'node_modules/',
 export class FolderRules {
   readonly #projectRoot: string | undefined;
   readonly #files = new Map<string, IgnoreFile | null>();
+  readonly #chains = new Map<string, IgnoreChain>();
 
   constructor(projectRoot?: string) {
     this.#projectRoot = projectRoot;
@@ -37,17 +38,22 @@ export class FolderRules {
   /** For whoever looks again later. */
   readAgain(): void {
     this.#files.clear();
+    this.#chains.clear();
   }
 
-  chainFor(folder: string): IgnoreChain {
-    const root = this.#projectRoot;
+  /** `entries` is what lies in the folder, for whoever has looked. */
+  chainFor(folder: string, entries?: readonly Dirent[]): IgnoreChain {
+    const known = this.#chains.get(folder);
+    if (known) return known;
     // Never above the project: a home folder may ignore everything.
-    const folders = root && isBelow(root, folder) ? [root, ...foldersBetween(root, folder)] : [folder];
-    return folders.flatMap((place) => this.#fileIn(place) ?? []);
+    const isInside = this.#projectRoot !== undefined && isBelow(this.#projectRoot, folder);
+    const chain = this.withNested(isInside ? this.chainFor(dirname(folder)) : [], folder, entries);
+    this.#chains.set(folder, chain);
+    return chain;
   }
 
-  withNested(chain: IgnoreChain, folder: string): IgnoreChain {
-    const own = this.#fileIn(folder);
+  withNested(chain: IgnoreChain, folder: string, entries?: readonly Dirent[]): IgnoreChain {
+    const own = this.#fileIn(folder, entries);
     return own ? [...chain, own] : chain;
   }
 
@@ -68,16 +74,18 @@ export class FolderRules {
   /** The content below a folder, or in one entry of it, by the paths in the folder. */
   keysBelow(folder: string, { entry: only, isOthers = () => false }: KeysWanted = {}): string[] {
     const keys: string[] = [];
-    const walk = (place: string, prefix: string, chain: IgnoreChain) => {
-      for (const entry of entriesOf(place)) {
+    const walk = (place: string, prefix: string, outer?: IgnoreChain) => {
+      const entries = entriesOf(place);
+      const chain = outer ? this.withNested(outer, place, entries) : this.chainFor(place, entries);
+      for (const entry of entries) {
         const path = join(place, entry.name);
         const isMeant = prefix !== '' || only === undefined || only === entry.name;
         if (!isMeant || isOthers(path) || this.ignores(chain, path, entry.isDirectory())) continue;
-        if (entry.isDirectory()) walk(path, `${prefix}${entry.name}/`, this.withNested(chain, path));
+        if (entry.isDirectory()) walk(path, `${prefix}${entry.name}/`, chain);
         else keys.push(prefix + entry.name);
       }
     };
-    walk(folder, '', this.chainFor(folder));
+    walk(folder, '');
     return keys.sort();
   }
 
@@ -100,10 +108,10 @@ export class FolderRules {
     });
   }
 
-  #fileIn(folder: string): IgnoreFile | null {
+  #fileIn(folder: string, entries?: readonly Dirent[]): IgnoreFile | null {
     let file = this.#files.get(folder);
     if (file === undefined) {
-      file = readIgnoreFile(folder);
+      file = readIgnoreFile(folder, entries);
       this.#files.set(folder, file);
     }
     return file;
@@ -120,8 +128,8 @@ function isPrivateKey(path: string): boolean {
   return size > 0 && size <= LARGEST_KEY && KEY_BEGINNING.test(readFileSync(path, 'latin1'));
 }
 
-function readIgnoreFile(folder: string): IgnoreFile | null {
-  if (!entriesOf(folder).some(({ name }) => name === '.gitignore')) return null;
+function readIgnoreFile(folder: string, entries = entriesOf(folder)): IgnoreFile | null {
+  if (!entries.some(({ name }) => name === '.gitignore')) return null;
   try {
     return { folder, patterns: ignore({ ignorecase: false }).add(readFileSync(join(folder, '.gitignore'), 'utf8')) };
   } catch {

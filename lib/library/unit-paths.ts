@@ -1,12 +1,10 @@
 import { isAbsolute, join, relative, sep } from 'node:path';
-import { isBelow } from '../files/portable-path.ts';
 
 /** Where a file of a version belongs in the unit's folder; null for a key that would lead anywhere else. */
 export function manifestKeyPath(folder: string, key: string): string | null {
   if (key === '' || key.includes('\\') || /^(?:\/|\.\.)/.test(key) || isAbsolute(key)) return null;
   if (key.split('/').some((segment) => ['', '.', '..'].includes(segment))) return null;
-  const path = join(folder, key);
-  return isBelow(folder, path) ? path : null;
+  return join(folder, key);
 }
 
 /** From a folder down to another one in it, that one included. */

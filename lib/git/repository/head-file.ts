@@ -1,4 +1,4 @@
-import { readFileSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 
 const HASH = /^[\da-f]{40,64}$/;
@@ -27,6 +27,15 @@ export function stateFiles(folder: string): string[] {
   const { ref } = readHead(own);
   const shared = [...(ref ? [ref] : []), 'refs/stash'].map((name) => join(sharedFolder(own), name));
   return [join(own, 'HEAD'), join(own, 'index'), ...shared, stashList(own)];
+}
+
+/** False where git's own files have no entry. In another form, only git can tell. */
+export function mayHaveStash(folder: string): boolean {
+  const own = gitFolder(folder);
+  if (own === null) return false;
+  const shared = sharedFolder(own);
+  const isLoose = ['refs/stash', 'reftable'].some((name) => existsSync(join(shared, name)));
+  return isLoose || (textIn(shared, 'packed-refs')?.includes(' refs/stash') ?? false);
 }
 
 /** The list of stashed changes, the newest last, in git's own folder. */
