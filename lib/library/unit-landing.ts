@@ -14,7 +14,7 @@ import { flushFolders } from '../files/flush.ts';
 import { isBelow } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { noteReceived } from '../git/received-files.ts';
-import { formerPlaces } from './moved-components.ts';
+import { formerPlaces, wayIn } from './moved-components.ts';
 import type { ReplacedFiles } from './replaced-files.ts';
 import { type FileReading, holds, lookAt, type Reading, readingOf, readingOfContent } from './unit-content.ts';
 import { foldersBetween, spelling } from './unit-paths.ts';
@@ -126,8 +126,10 @@ export async function landUnit(
       await requireInside(projectRoot, path);
     }
     for (const key of unsaved) await replaced.keep(join(place.folder, key));
+    // What only hands a moved component on is nobody's work, and goes with the next move.
+    const received = [...writes].filter(([, { content }]) => wayIn(content) === null);
     await noteReceived(projectRoot, [
-      ...[...writes].map(([path, { content }]) => ({ path, content })),
+      ...received.map(([path, { content }]) => ({ path, content })),
       ...dropped.map((key) => ({ path: join(place.folder, key), content: null })),
     ]);
     // Where "Button.tsx" and "button.tsx" are one file, the old name has to go before the new one comes. So has a file

@@ -267,6 +267,18 @@ test('what the designer has made of a teammate’s work is asked about once', as
   }
 });
 
+test('what hands a moved component on can be deleted and committed', async () => {
+  const sorted = place('atoms/Card').replace('atoms/Card.tsx', 'Card.tsx');
+  await rm(copy.folder.at(place('Card')));
+  await copy.folder.lay({ [sorted]: 'second Card\n' });
+  await pass();
+  const left = place('Card').replace('Card.tsx', 'index.ts');
+  expect(await copy.folder.text(left)).toContain('atoms/Card');
+  await rm(copy.folder.at(left));
+  await commitAll(repository, 'Moved');
+  await pass();
+});
+
 test('what a switch puts back outside the library isn’t published, whoever wins', async () => {
   const publish = async () => {
     const opened = await openCopy(copy.folder.root, copy.config);
