@@ -103,9 +103,9 @@ export function findMoved(conventions: PlatformConventions, units: readonly Unit
   return moved.filter((one) => !moved.some((other) => isWithin(one.known, other.known)));
 }
 
-/** Any two components of one name may have the same index, which hands on "./Button", and stories with the same title. */
+/** Any two components of one name may have the same index, which hands on "./Button", and files that are empty. */
 const tellingContents = ({ files }: Place): string[] =>
-  Object.entries(files).flatMap(([key, sha]) => (isSource(key) && !INDEX.test(key) && sha !== EMPTY ? sha : []));
+  Object.entries(files).flatMap(([key, sha]) => (INDEX.test(key) || sha === EMPTY ? [] : sha));
 
 type Place = ComponentPlace & { files: Manifest };
 type Places = Map<string, Place[]>;

@@ -485,6 +485,7 @@ test('one of two components with one name that is deleted here stays with everyb
     ...component(forms, 'Drawer'),
     ...component(nav, 'Drawer'),
     [`${nav}/Drawer.tsx`]: source,
+    [`${nav}/Drawer.stories.tsx`]: "export default { title: 'Drawer', args: { side: 'left' } };\n",
     [BARREL]: "export * from './components/forms/Drawer';\nexport * from './components/nav/Drawer';\n",
   });
   await deleteComponent(mira.folder.root, 'Drawer', { folder: 'nav/Drawer' });
