@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { updateFile } from '../files/atomic-file.ts';
@@ -8,18 +9,22 @@ import { componentNamed, componentsIn, type LibraryComponent } from './library-c
 
 const FROM = /(?<=\bfrom\s+['"])\.{1,2}\/[^'"]+(?=['"])/;
 
-/** Has a library's file of exports take each component from where it was moved to. `mayChange` is asked first. */
+/**
+ * Has a library's file of exports take each component from where it was moved to, or only those whose former place is gone.
+ * `mayChange` is asked first.
+ */
 export async function followMoves(
   barrelPath: string,
   conventions: PlatformConventions,
   componentsDir: string,
   mayChange: () => Promise<void>,
+  { onlyLost = false } = {},
 ): Promise<void> {
   if (sharesFolder(conventions)) return;
   let components: LibraryComponent[] | undefined;
   const whereNow = (module: string): string => {
     const path = resolve(dirname(barrelPath), module);
-    if (!isBelow(componentsDir, path)) return module;
+    if (!isBelow(componentsDir, path) || (onlyLost && existsSync(path))) return module;
     components ??= componentsIn(conventions, componentsDir);
     const places = components.map(({ folder }) => join(componentsDir, folder));
     for (let folder = path; isBelow(componentsDir, folder); folder = dirname(folder)) {

@@ -33,7 +33,7 @@ export interface Library {
   files: UnitFiles;
   specs: SpecFiles;
   /** Exports what was moved among the components from where it is now. `mayChange` is asked first. */
-  followMoves(mayChange: () => Promise<void>): Promise<void>;
+  followMoves(mayChange: () => Promise<void>, options?: { onlyLost: boolean }): Promise<void>;
   /** Has npm write the lock file anew. Answers whether it fits by now. */
   renewLock(): Promise<boolean>;
 }
@@ -96,7 +96,8 @@ export async function openLibrary(
         : []),
     ]),
     specs: fileSpecs(folder, { specsDir, componentsDir, conventions }),
-    followMoves: (mayChange) => followMoves(publicBarrelPath(dsLibDir), conventions, componentsDir, mayChange),
+    followMoves: (mayChange, options) =>
+      followMoves(publicBarrelPath(dsLibDir), conventions, componentsDir, mayChange, options),
     renewLock: () => renewLock(dsLibDir),
   };
 }

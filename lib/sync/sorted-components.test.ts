@@ -1,10 +1,11 @@
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
+import { SOURCES_UNIT } from '../../common/sync/unit-names.ts';
 import { freshCloud, freshCopies, freshCopy } from '../../e2e/harness/cloud.ts';
 import { addForEveryone, getLatest } from '../../e2e/harness/merging.ts';
 import { freshHome } from '../../e2e/harness/project.ts';
-import { branchOf, type CloudProject, readUnit } from '../../stand-ins/cloud/cloud-project.ts';
+import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-ins/cloud/cloud-project.ts';
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
 import { deleteComponent } from '../components/component-deletion.ts';
@@ -166,6 +167,18 @@ test('a component that is put elsewhere only some time after it was cut out is m
   for (const copy of [mira, noor]) {
     expect(await stories(copy)).toEqual(['Button/Button.stories.tsx', 'molecules/forms/Badge/Badge.stories.tsx']);
   }
+});
+
+test('a moved component that the team’s list of exports names in both of its places is named once', async () => {
+  const barrel = "export * from './components/Button';\nexport * from './components/atoms/Badge';\n";
+  const [mira] = await twoCopies({ ...START, [BARREL]: barrel });
+  const sources = {
+    ...readUnit(project, SOURCES_UNIT),
+    'src/index.ts': `${barrel}export * from './components/Badge';\n`,
+  };
+  writeUnit(project, SOURCES_UNIT, sources);
+  await settle(mira);
+  expect(await mira.folder.text(BARREL)).toBe(barrel);
 });
 
 test('a component that is renamed in capital letters only keeps its name, but is renamed for everybody where a folder sorts it', async () => {

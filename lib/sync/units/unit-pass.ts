@@ -189,8 +189,8 @@ class UnitPass {
     if (isAnyDue) {
       this.#memory.save();
       await requireOwnFiles(this.#copy);
+      await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
     }
-    if (isAnyDue) await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy));
     // In one step before the first change.
     this.#memory.note(due.flatMap(({ unit, decision }) => noteFor(unit, decision) ?? []));
     const taken = due.flatMap(({ unit, decision }) =>
@@ -213,6 +213,8 @@ class UnitPass {
       }
     }
     for (const one of due) if (rank(one.unit.name) > 0) await this.#settle(one);
+    // Where two lists of exports became one, on whichever road, it may name a moved component in both of its places.
+    await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy), { onlyLost: true });
   }
 
   async #settle({ unit, decision }: DueUnit, isLater = false): Promise<void> {
