@@ -352,6 +352,8 @@ test('a story file whose code never ends is named, and the next page does withou
   removeAfterTest('src/Endless');
   const stuck = await openCanvasPage(browser, `${url}/?one-by-one`);
   await stuck.hears('running-file', { importPath });
+  // Vite knows what the file imports once it has sent it, which it may not have by now.
+  await (await fetch(`${url}/${importPath}`)).text();
   await stuck.page.close();
   const without = `${url}/?${new URLSearchParams({ without: `${Date.now()} ${importPath}` })}`;
   const canvas = await openCanvasPage(browser, without);
