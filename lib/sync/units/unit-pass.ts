@@ -146,6 +146,8 @@ class UnitPass {
       const here = await withoutCarried(listed, library);
       if (here !== listed) for (const name of listed) if (!here.includes(name)) left.add(name);
       await this.#bringInStep(here, (name) => !left.has(name));
+      // Where two lists of exports became one, on whichever road, it may name a moved component in both of its places.
+      await library.followMoves(() => requireOwnFiles(this.#copy), { onlyLost: true });
     } finally {
       this.#memory.save();
     }
@@ -213,8 +215,6 @@ class UnitPass {
       }
     }
     for (const one of due) if (rank(one.unit.name) > 0) await this.#settle(one);
-    // Where two lists of exports became one, on whichever road, it may name a moved component in both of its places.
-    await this.#copy.library.followMoves(() => requireOwnFiles(this.#copy), { onlyLost: true });
   }
 
   async #settle({ unit, decision }: DueUnit, isLater = false): Promise<void> {
