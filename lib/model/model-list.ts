@@ -4,7 +4,7 @@ import { parsedJson } from '../../common/text/json-text.ts';
 import { withoutTrailingSlashes } from '../../common/text/web-addresses.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readUpTo } from '../files/limited-body.ts';
-import { getPluginAIProviderModels, resolvePluginAIProvider } from '../plugins/ai-providers.ts';
+import { requirePluginAIProvider } from '../plugins/ai-providers.ts';
 import { type AIService, requireAIService } from '../settings/ai-services.ts';
 import { followClaudeList } from '../settings/default-claude.ts';
 import { getProviderSettings } from '../settings/provider-settings.ts';
@@ -29,12 +29,8 @@ export async function fetchModels(): Promise<ModelList> {
 }
 
 async function pluginModels(id: string): Promise<ModelList> {
-  const models = await getPluginAIProviderModels(id);
-  if (models) return listOf(models);
-  const provider = await resolvePluginAIProvider(id);
-  if (!provider) throw new Error(`Unknown AI provider "${id}"`);
-  const { declaration, baseUrl, headers } = provider;
-  if (declaration.type === 'command') return listOf([]);
+  const { declaration, baseUrl, headers } = await requirePluginAIProvider(id);
+  if (declaration.models || declaration.type === 'command') return listOf(declaration.models ?? []);
   if (!baseUrl) throw new Error(`AI provider "${id}" does not declare a baseUrl or static models`);
   return requestModels(baseUrl, headers);
 }

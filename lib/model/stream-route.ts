@@ -3,7 +3,7 @@ import { type AgentStreamRequest, REASONING_EFFORTS } from '../../common/agent/a
 import { errorStatus } from '../../common/agent/error-status.ts';
 import type { ModelMessage } from '../../common/agent/model-messages.ts';
 import type { Refusal } from '../../common/agent/provider-errors.ts';
-import { resolvePluginAIProvider } from '../plugins/ai-providers.ts';
+import { requirePluginAIProvider } from '../plugins/ai-providers.ts';
 import { requireAIService } from '../settings/ai-services.ts';
 import { defaultClaude } from '../settings/default-claude.ts';
 import type { ProviderSettings } from '../settings/provider-settings.ts';
@@ -60,9 +60,7 @@ async function toNewDefault(body: object, { error }: Refusal): Promise<object | 
 }
 
 async function pluginRoute(id: string, question: AgentStreamRequest, model: string): Promise<StreamRoute> {
-  const resolved = await resolvePluginAIProvider(id);
-  if (!resolved) throw new Error(`Unknown AI provider "${id}"`);
-  const { declaration, baseUrl, headers } = resolved;
+  const { declaration, baseUrl, headers } = await requirePluginAIProvider(id);
   if (declaration.type === 'command') {
     const to = `${id} ${model}`;
     return { kind: 'command', to, body: questionTo(to, question, model) };

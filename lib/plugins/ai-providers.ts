@@ -62,7 +62,9 @@ export async function resolvePluginAIProvider(id: string): Promise<ResolvedAIPro
   };
 }
 
-/** The models that the plugin itself lists, or null when its provider has to be asked. */
-export async function getPluginAIProviderModels(id: string): Promise<string[] | null> {
-  return (await resolvePluginAIProvider(id))?.declaration.models ?? null;
+/** As `resolvePluginAIProvider`, for what has to be such an id. */
+export async function requirePluginAIProvider(id: string): Promise<ResolvedAIProvider> {
+  const provider = await resolvePluginAIProvider(id);
+  if (!provider) throw new Error(`Unknown AI provider "${id}"`);
+  return provider;
 }

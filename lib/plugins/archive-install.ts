@@ -72,9 +72,28 @@ export async function installArchive<Found>(
   });
 }
 
-/** Puts back what an install had taken away when the studio was killed. Fails only where that can't be done. */
-export function recoverInstalls(home: string): Promise<void> {
-  return inTurn(join(home, WORK), () => tidyUp(home));
+/** What is installed in a home. Puts back first what an install had taken away when the studio was killed. */
+export async function readHome<Found>(home: string, read: Installable<Found>['read']): Promise<Installed<Found>[]> {
+  await mkdir(home, { recursive: true, mode: 0o700 });
+  await inTurn(join(home, WORK), () => tidyUp(home)).catch((error) =>
+    console.error(`[${basename(home)}] interrupted install:`, error),
+  );
+  return installedIn(home, read).catch(() => []);
+}
+
+interface Installed<Found> {
+  folder: string;
+  found: Found;
+}
+
+async function installedIn<Found>(home: string, read: Installable<Found>['read']): Promise<Installed<Found>[]> {
+  const installed: Installed<Found>[] = [];
+  for (const name of await readdir(home)) {
+    const folder = join(home, name);
+    const found = (await isFolder(folder)) && (await read(folder, name));
+    if (found) installed.push({ folder, found });
+  }
+  return installed;
 }
 
 /** Works in a folder of its own among the system's temporary ones, which is gone afterwards. */
@@ -108,9 +127,8 @@ export function isPlainName(id: string): boolean {
 async function refuseToLose<Found>(found: Found, installable: Installable<Found>): Promise<void> {
   const { kind, home, read, identify, checkSuccession } = installable;
   const { id } = identify(found);
-  for (const name of await readdir(home)) {
-    const other = (await isFolder(join(home, name))) ? await read(join(home, name), name) : null;
-    if (!other) continue;
+  for (const { folder, found: other } of await installedIn(home, read)) {
+    const name = basename(folder);
     const { id: otherId, name: otherName } = identify(other);
     if (otherId === id && name !== id) {
       throw new Error(

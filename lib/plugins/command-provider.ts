@@ -1,11 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
-import { resolve } from 'node:path';
 import type { Readable } from 'node:stream';
 import { wellFormedJson } from '../../common/text/well-formed-json.ts';
-import { getBundledEnv } from '../process/node-paths.ts';
 import { startProcess } from '../process/run-process.ts';
-import { type ResolvedAIProvider, resolvePluginAIProvider } from './ai-providers.ts';
-import { type PluginProcess, resolveProcessCommand, substituteEnv } from './plugin-manifest.ts';
+import { requirePluginAIProvider } from './ai-providers.ts';
+import { launchOf } from './plugin-manifest.ts';
 import { secretsAmong } from './plugin-registry.ts';
 import { followErrorOutput } from './server-output.ts';
 
@@ -28,13 +26,17 @@ export async function startPluginAIProviderCommandStream(
   listener: CommandStreamListener,
   signal?: AbortSignal,
 ): Promise<ChildProcess> {
-  const provider = await resolvePluginAIProvider(id);
-  if (!provider) throw new Error(`Unknown AI provider "${id}"`);
-  const { plugin, declaration, config } = provider;
+  const { plugin, declaration, config } = await requirePluginAIProvider(id);
   if (declaration.type !== 'command') throw new Error(`AI provider "${id}" is not a command provider`);
   if (!declaration.request) throw new Error(`AI provider "${id}" is missing request command configuration`);
 
-  const child = startProgram(declaration.request, { id, provider, model: request.model, signal });
+  const { command, args, cwd, env } = launchOf(declaration.request, plugin.folder, config);
+  const model = typeof request.model === 'string' ? request.model : '';
+  const child = startProcess(command, args, {
+    cwd,
+    env: { ...env, CORVALEN_AI_PROVIDER_ID: id, CORVALEN_AI_MODEL: model },
+    signal,
+  });
   const log = (text: string) => console.error(`[plugin-ai:${id}]`, text);
   const lastWords = followErrorOutput(child.stderr as Readable, log, secretsAmong(config, plugin.manifest));
   reportEnd(child, lastWords, listener, signal);
@@ -50,23 +52,6 @@ export async function startPluginAIProviderCommandStream(
     }),
   );
   return child;
-}
-
-function startProgram(
-  program: PluginProcess,
-  { id, provider, model, signal }: { id: string; provider: ResolvedAIProvider; model: unknown; signal?: AbortSignal },
-): ChildProcess {
-  const [command, args] = resolveProcessCommand(program);
-  return startProcess(command, args, {
-    cwd: resolve(provider.plugin.folder, program.cwd ?? ''),
-    env: {
-      ...getBundledEnv(),
-      ...substituteEnv(program.env, provider.config),
-      CORVALEN_AI_PROVIDER_ID: id,
-      CORVALEN_AI_MODEL: typeof model === 'string' ? model : '',
-    },
-    signal,
-  });
 }
 
 function reportEnd(

@@ -1,4 +1,3 @@
-import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { PluginConfig, PluginSummary } from '../../common/extensions/plugins.ts';
@@ -8,7 +7,7 @@ import { closeAtQuit } from '../process/quitting.ts';
 import { isFile } from '../process/search-path.ts';
 import { updateSettings } from '../settings/settings-store.ts';
 import { declaredProviders, isConnected } from './ai-providers.ts';
-import { recoverInstalls } from './archive-install.ts';
+import { readHome } from './archive-install.ts';
 import { setFlag, withEntry } from './extension-flags.ts';
 import { readManifest } from './plugin-manifest.ts';
 import {
@@ -36,11 +35,9 @@ export function initializePlugins(): Promise<void> {
   closeAtQuit(shutdownPlugins);
   const session = sessions;
   return inTurn(pluginsFolder(), async () => {
-    await mkdir(pluginsFolder(), { recursive: true, mode: 0o700 });
-    await recoverInstalls(pluginsFolder()).catch((error) => console.error('[plugins] interrupted install:', error));
-    const found = await readPluginFolders();
+    const installed = await readHome(pluginsFolder(), readManifest);
     if (session !== sessions) return;
-    await replacePlugins(found);
+    await replacePlugins(installed.map(({ found: manifest, folder }) => ({ manifest, folder })));
     const { isEnabled } = await getPluginsState();
     const plugins = installedPlugins();
     for (const entry of plugins) entry.isStarting = entry.manifest.server !== undefined && isEnabled(entry.manifest.id);
@@ -83,7 +80,7 @@ export async function listPlugins(): Promise<PluginSummary[]> {
   const { isEnabled, configOf } = await getPluginsState();
   return Promise.all(
     installedPlugins().map(async (entry) => {
-      const { manifest, folder, tools, error, isStarting, isLost } = entry;
+      const { manifest, folder, connection, error, isStarting, isLost } = entry;
       const { id, name, version, description } = manifest;
       const enabled = isEnabled(id);
       return {
@@ -98,7 +95,7 @@ export async function listPlugins(): Promise<PluginSummary[]> {
         ...(error !== null && { error }),
         configFields: manifest.config,
         config: configOf(id),
-        tools,
+        tools: connection?.tools ?? [],
         aiProviders: declaredProviders(entry, enabled),
         hasPackageJson: isFile(join(folder, 'package.json')),
         dependenciesInstalled: await isFolder(join(folder, 'node_modules')),
@@ -122,17 +119,6 @@ export async function setPluginConfig(id: string, config: PluginConfig): Promise
   await updateSettings(({ pluginConfigs }) => ({ pluginConfigs: withEntry(pluginConfigs, id, config) }));
   if (entry.connection || entry.isStarting) await startPlugin(entry);
   return listPlugins();
-}
-
-async function readPluginFolders() {
-  const names = await readdir(pluginsFolder()).catch(() => []);
-  const found = [];
-  for (const name of names) {
-    const folder = join(pluginsFolder(), name);
-    const manifest = (await isFolder(folder)) && (await readManifest(folder));
-    if (manifest) found.push({ manifest, folder });
-  }
-  return found;
 }
 
 async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {

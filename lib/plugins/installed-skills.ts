@@ -1,4 +1,3 @@
-import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type {
   EnabledSkill,
@@ -8,9 +7,8 @@ import type {
 } from '../../common/extensions/skills.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { blobSha } from '../files/content.ts';
-import { isFolder } from '../files/folders.ts';
 import { userFolder } from '../settings/settings-store.ts';
-import { type Installable, installArchive, recoverInstalls, Unasked } from './archive-install.ts';
+import { type Installable, installArchive, readHome, Unasked } from './archive-install.ts';
 import { readFlags, setFlag } from './extension-flags.ts';
 import { isNewer } from './extension-version.ts';
 import { NAMELESS, readSkill, type Skill } from './skill-file.ts';
@@ -29,15 +27,8 @@ const skillsFolder = () => join(userFolder(), 'skills');
 /** Reads the skills folder. */
 export function initializeSkills(): Promise<void> {
   return inTurn(skillsFolder(), async () => {
-    await mkdir(skillsFolder(), { recursive: true, mode: 0o700 });
-    await recoverInstalls(skillsFolder()).catch((error) => console.error('[skills] interrupted install:', error));
-    const found = new Map<string, SkillEntry>();
-    for (const name of await readdir(skillsFolder()).catch(() => [])) {
-      const folder = join(skillsFolder(), name);
-      const skill = (await isFolder(folder)) && (await readSkill(folder, name));
-      if (skill) found.set(skill.id, { skill, folder });
-    }
-    registry = found;
+    const installed = await readHome(skillsFolder(), readSkill);
+    registry = new Map(installed.map(({ found: skill, folder }) => [skill.id, { skill, folder }]));
   });
 }
 

@@ -1,9 +1,10 @@
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import type { PluginConfig, PluginConfigField } from '../../common/extensions/plugins.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
-import { getNodeBin, getNpxBin } from '../process/node-paths.ts';
+import { parseJson } from '../files/json-file.ts';
+import { getBundledEnv, getNodeBin, getNpxBin } from '../process/node-paths.ts';
 
 /** A program of a plugin, run for its tools or for one of its AI providers. */
 export interface PluginProcess {
@@ -43,8 +44,7 @@ export async function readManifest(folder: string): Promise<PluginManifest | nul
   const path = join(folder, 'plugin.json');
   try {
     const text = await readTextFile(path);
-    // Some editors begin a file with a byte order mark.
-    return text === null ? null : manifestOf(JSON.parse(text.replace(/^\uFEFF/, '')), path);
+    return text === null ? null : manifestOf(parseJson(text), path);
   } catch (error) {
     console.warn(`[plugins] failed to read manifest at ${path}:`, (error as Error).message);
     return null;
@@ -112,8 +112,15 @@ function textMap(value: unknown): Record<string, string> {
   return Object.fromEntries(Object.entries(fieldsOf(value)).map(([key, entry]) => [key, String(entry)]));
 }
 
+/** How a program of the plugin in this folder is started, with the plugin's values filled in. */
+export function launchOf(program: PluginProcess, folder: string, config: PluginConfig) {
+  const [command, args] = resolveProcessCommand(program);
+  const env = { ...getBundledEnv(), ...substituteEnv(program.env, config) };
+  return { command, args, cwd: resolve(folder, program.cwd ?? ''), env };
+}
+
 /** "node" and "npx" are the application's own, so that a plugin needs nothing installed. */
-export function resolveProcessCommand({ command, args }: PluginProcess): [command: string, args: string[]] {
+function resolveProcessCommand({ command, args }: PluginProcess): [command: string, args: string[]] {
   if (!command) throw new Error('plugin.json names no command for the server. Add "command" to its "server".');
   if (command === 'node') return [getNodeBin(), args];
   if (command === 'npx') {
@@ -130,7 +137,7 @@ export function substituteConfigValue(text: string, config: PluginConfig): strin
   );
 }
 
-export function substituteEnv(env: Record<string, string>, config: PluginConfig): Record<string, string> {
+function substituteEnv(env: Record<string, string>, config: PluginConfig): Record<string, string> {
   return Object.fromEntries(Object.entries(env).map(([name, text]) => [name, substituteConfigValue(text, config)]));
 }
 

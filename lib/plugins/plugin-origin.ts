@@ -4,6 +4,7 @@ import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { rm } from '../files/held-files.ts';
+import { portableRelative } from '../files/portable-path.ts';
 
 /** Lies in the folder of a plugin that came in an archive. */
 const NOTE = '.installed.json';
@@ -86,14 +87,9 @@ export async function takeAlong(files: readonly string[], earlier: string, arriv
 }
 
 /** With "/" in their paths; links are files, and an empty folder is nothing. */
-export async function filesIn(folder: string, inside = ''): Promise<string[]> {
-  const entries = await readdir(join(folder, inside), { withFileTypes: true });
-  const found = await Promise.all(
-    entries.map((entry) => {
-      const path = inside + entry.name;
-      if (entry.isDirectory()) return filesIn(folder, `${path}/`);
-      return entry.isFile() || entry.isSymbolicLink() ? [path] : [];
-    }),
-  );
-  return found.flat();
+export async function filesIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries
+    .filter((entry) => entry.isFile() || entry.isSymbolicLink())
+    .map((entry) => portableRelative(folder, join(entry.parentPath, entry.name)));
 }

@@ -1,10 +1,9 @@
-import { join, resolve } from 'node:path';
-import { effectiveConfig, type PluginConfig, type PluginServerTool } from '../../common/extensions/plugins.ts';
+import { join } from 'node:path';
+import { effectiveConfig, type PluginConfig } from '../../common/extensions/plugins.ts';
 import { inTurn } from '../files/atomic-file.ts';
-import { getBundledEnv } from '../process/node-paths.ts';
 import { readSettings, updateSettings, userFolder } from '../settings/settings-store.ts';
 import { flagsOf, ownMap, withEntry } from './extension-flags.ts';
-import { type PluginManifest, resolveProcessCommand, substituteEnv } from './plugin-manifest.ts';
+import { launchOf, type PluginManifest } from './plugin-manifest.ts';
 import { startToolServer, type ToolServer } from './tool-server.ts';
 
 export interface FoundPlugin {
@@ -15,7 +14,6 @@ export interface FoundPlugin {
 export interface PluginEntry extends FoundPlugin {
   enabled: boolean;
   connection: ToolServer | null;
-  tools: PluginServerTool[];
   /** Why the server last failed to start, or stopped. */
   error: string | null;
   /** The plugin's server has ended by itself, and has not come back yet. */
@@ -70,7 +68,6 @@ function register({ manifest, folder }: FoundPlugin): PluginEntry {
     folder,
     enabled: false,
     connection: null,
-    tools: [],
     error: null,
     isLost: false,
     isStarting: false,
@@ -133,13 +130,11 @@ export function connectPlugin(entry: PluginEntry): Promise<void> {
       const server = await launch(entry, starting.signal);
       if (!isWanted()) return await server.close();
       entry.connection = server;
-      entry.tools = server.tools;
       entry.error = null;
       entry.isLost = false;
       void server.lost.then((reason) => {
         if (entry.connection !== server) return;
         entry.connection = null;
-        entry.tools = [];
         entry.error = reason;
         entry.isLost = true;
       });
@@ -160,21 +155,16 @@ export function disconnectPlugin(entry: PluginEntry): Promise<void> {
 async function closeConnection(entry: PluginEntry): Promise<void> {
   const { connection } = entry;
   entry.connection = null;
-  entry.tools = [];
   await connection?.close().catch(() => {});
 }
 
 async function launch({ manifest, folder }: PluginEntry, signal: AbortSignal): Promise<ToolServer> {
   const { id, server } = manifest;
   if (!server) throw new Error(`Plugin "${id}" has no server`);
-  const [command, args] = resolveProcessCommand(server);
   const config = effectiveConfig(manifest.config, (await getPluginsState()).configOf(id));
   return startToolServer(
     {
-      command,
-      args,
-      cwd: resolve(folder, server.cwd ?? ''),
-      env: { ...getBundledEnv(), ...substituteEnv(server.env, config) },
+      ...launchOf(server, folder, config),
       secrets: secretsAmong(config, manifest),
       log: (text) => console.error(`[plugin:${id}]`, text),
     },

@@ -15,9 +15,9 @@ export async function toolsForRun(): Promise<PluginTool[]> {
 /** The tools that the agent may call now. */
 export function aggregateEnabledTools(): PluginTool[] {
   return installedPlugins()
-    .filter(({ enabled, connection }) => enabled && connection)
-    .flatMap(({ manifest: { id, name }, tools }) =>
-      tools.map((tool) => ({
+    .filter(({ enabled }) => enabled)
+    .flatMap(({ manifest: { id, name }, connection }) =>
+      (connection?.tools ?? []).map((tool) => ({
         name: offeredName(id, tool.name),
         description: `[${name}] ${tool.description || tool.name}`,
         input_schema: tool.input_schema,
@@ -44,8 +44,8 @@ function offeredName(id: string, tool: string): string {
 }
 
 function offeredTool(name: string): [pluginId: string, tool: string] | null {
-  for (const { manifest, tools } of installedPlugins()) {
-    const tool = tools.find((listed) => offeredName(manifest.id, listed.name) === name);
+  for (const { manifest, connection } of installedPlugins()) {
+    const tool = connection?.tools.find((listed) => offeredName(manifest.id, listed.name) === name);
     if (tool) return [manifest.id, tool.name];
   }
   return null;
