@@ -35,11 +35,12 @@ interface CallFragment {
   extra_content?: unknown;
 }
 
-interface OpenCall {
+/** A call as far as it has come, or another piece that may belong to it. */
+interface CallPiece {
+  /** Not every server numbers its calls. */
+  place: number | undefined;
   id: string | undefined;
   name: string | undefined;
-  block: number;
-  /** What has come of its input. */
   json: string;
 }
 
@@ -85,9 +86,8 @@ class ChatAnswer {
   readonly #events: AnthropicEvents;
   readonly #fail: AnthropicEvents['fail'];
   readonly #words: ThinkTags;
-  /** The calls under way. A server numbers its calls; those of one that doesn't count down from −1. */
-  readonly #calls = new Map<number, OpenCall>();
-  #unnumbered = 0;
+  /** The one under way: each ends where the next begins. */
+  #openCall: (CallPiece & { block: number }) | null = null;
   #called = 0;
   #stopReason: string | null = null;
   readonly #makersFields = new MakersFieldsOfAnswer();
@@ -151,45 +151,39 @@ class ChatAnswer {
     else this.#events.breakOff('end_turn');
   }
 
-  #call(fragment: CallFragment): void {
-    const { id, function: called } = fragment;
-    const key = this.#keyOf(fragment);
-    if (key === undefined) return;
+  #call({ index, id, function: called, extra_content }: CallFragment): void {
     const { name, arguments: sent } = called ?? {};
     const json = isRecord(sent) ? JSON.stringify(sent) : typeof sent === 'string' ? sent : '';
-    let call = this.#calls.get(key);
-    if (!call || isAnother(call, { id, name, json })) {
+    const place = index !== null && Number.isFinite(Number(index)) ? Number(index) : undefined;
+    const piece = { place, id, name, json };
+    let call = this.#openCall;
+    if (!call || isAnother(call, piece)) {
+      // An input that belongs to no call.
+      if (place === undefined && !id && !name) return;
       this.#closeCalls();
-      const block = this.#events.openTool(id || `${MADE_UP_ID}${Date.now()}_${key}`, name ?? '');
-      call = { id, name, block, json: '' };
-      this.#calls.set(key, call);
+      const block = this.#events.openTool(id || `${MADE_UP_ID}${Date.now()}_${this.#called}`, name ?? '');
+      call = { ...piece, block, json: '' };
+      this.#openCall = call;
       this.#called += 1;
     }
-    // One call is open at a time.
-    this.#makersFields.takeOfCall(this.#called - 1, fragment.extra_content);
+    this.#makersFields.takeOfCall(this.#called - 1, extra_content);
     call.json += json;
     if (json) this.#events.toolInput(call.block, json);
   }
 
-  #keyOf({ index, id, function: called }: CallFragment): number | undefined {
-    if (index !== null && Number.isFinite(Number(index))) return Number(index);
-    const [open] = this.#calls;
-    if (id ? id === open?.[1].id : !called?.name) return open?.[0];
-    this.#unnumbered -= 1;
-    return this.#unnumbered;
-  }
-
   #closeCalls(): void {
     this.#events.closeTools();
-    this.#calls.clear();
+    this.#openCall = null;
   }
 }
 
 /**
- * Some servers number every call 0. Some give each piece of a call an id of its own, but a name only to the first; some
- * give no ids, and the name to every piece.
+ * Some servers number every call 0, others none. Some give each piece of a call an id of its own, but a name only to the
+ * first; some give no ids, and the name to every piece.
  */
-function isAnother(call: OpenCall, { id, name, json }: Omit<OpenCall, 'block'>): boolean {
+function isAnother(call: CallPiece, { place, id, name, json }: CallPiece): boolean {
+  if (place === undefined) return id ? id !== call.id : Boolean(name);
+  if (place !== call.place) return true;
   if (!name || (id && id === call.id)) return false;
   return Boolean(id) || name !== call.name || (json !== '' && jsonRecord(call.json) !== null);
 }
