@@ -5,7 +5,7 @@ import { SESSION_ENDED } from '../../common/agent/session-ended.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
 import { noteSession } from '../settings/refused-session.ts';
 import type { StreamTranslator } from './anthropic-events.ts';
-import { EventText } from './event-text.ts';
+import { ForeignAnswer } from './foreign-answer.ts';
 import { type HttpRequest, type JsonQuestion, postJson } from './provider-http.ts';
 import { armIdleTimeout, armStallTimeout } from './stream-limits.ts';
 
@@ -84,15 +84,15 @@ function relay(
 ): void {
   const write = (data: string) => send({ type: 'chunk', data });
   const translator = translate?.(write);
-  const answer = new EventText();
+  const foreign = new ForeignAnswer();
   response.on('data', (piece: string) => {
-    const text = answer.read(piece);
-    if (translator) translator.onData(text);
-    else if (text) write(text);
+    foreign.read(piece);
+    if (translator) translator.onData(piece);
+    else write(piece);
   });
   response.on('end', () => {
     // Some servers answer a wrong address with status 200, and it would look as if the model had nothing to say.
-    if (answer.other) return end(refusalInPlaceOf(answer.other, response.headers));
+    if (foreign.text) return end(refusalInPlaceOf(foreign.text, response.headers));
     translator?.onEnd();
     end();
   });

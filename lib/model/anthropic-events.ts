@@ -145,12 +145,15 @@ export class AnthropicEvents {
 export const eventText = (type: string, fields: object): string =>
   `event: ${type}\ndata: ${JSON.stringify({ type, ...fields })}\n\n`;
 
-/** Hands on the payload of every whole "data: " line. `take` answers whether to go on with the lines that are there. */
+/**
+ * Hands on the payload of every whole line of data; few servers leave out the blank behind "data:". `take` answers whether to
+ * go on with the lines that are there.
+ */
 export function eventPayloads(take: (payload: string) => boolean): (text: string) => void {
   let rest = '';
   return (text) => {
     const lines = (rest + text).split('\n');
     rest = lines.pop() ?? '';
-    for (const line of lines) if (line.startsWith('data: ') && !take(line.slice('data: '.length).trim())) return;
+    for (const line of lines) if (line.startsWith('data:') && !take(line.slice('data:'.length).trim())) return;
   };
 }

@@ -8,7 +8,7 @@ import { requireAIService } from '../settings/ai-services.ts';
 import { getProviderSettings, type ProviderSettings } from '../settings/provider-settings.ts';
 import { relayAnswer } from './answer-relay.ts';
 import { eventText } from './anthropic-events.ts';
-import { EventText } from './event-text.ts';
+import { ForeignAnswer } from './foreign-answer.ts';
 import type { HttpRequest } from './provider-http.ts';
 import { routeOf } from './stream-route.ts';
 
@@ -62,18 +62,21 @@ export async function startAgentStream(
 }
 
 function listenerFor(send: (frame: AgentStreamFrame) => void): CommandStreamListener {
-  const answer = new EventText();
+  const foreign = new ForeignAnswer();
   let hasFailed = false;
   const fail = (error: string) => {
     hasFailed = true;
     send({ type: 'error', error });
   };
   return {
-    onChunk: (piece) => send({ type: 'chunk', data: answer.read(piece) }),
+    onChunk: (piece) => {
+      foreign.read(piece);
+      send({ type: 'chunk', data: piece });
+    },
     onError: fail,
     onDone: () => {
       // A program that asks to sign in first may well call that a success.
-      if (answer.other && !hasFailed) fail(answer.other);
+      if (foreign.text && !hasFailed) fail(foreign.text);
       send({ type: 'done' });
     },
   };

@@ -64,7 +64,8 @@ export async function readMessageStream(
 ): Promise<MessageStreamResult> {
   const answer = new Answer(onEvent, new Set(earlierCalls));
   for await (const line of textLines(response, signal)) {
-    const event = line.startsWith('data: ') ? jsonRecord(line.slice('data: '.length)) : null;
+    // Few servers leave out the blank that follows.
+    const event = line.startsWith('data:') ? jsonRecord(line.slice('data:'.length)) : null;
     if (event) answer.take(event);
   }
   answer.finishOpenBlocks();
