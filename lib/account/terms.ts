@@ -4,7 +4,7 @@ import type { Settings, TermsAcceptance } from '../../common/account/settings.ts
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readSettings, updateSettings, writeSettings } from '../settings/settings-store.ts';
-import { type ControlPlaneAccess, controlPlaneAccess, requestControlPlane } from './control-plane.ts';
+import { controlPlaneAccess, requestControlPlane } from './control-plane.ts';
 
 const SEND_LIMIT_MS = 10_000;
 /** How long an acceptance waits to see its record arrive. The record is kept either way. */
@@ -55,19 +55,11 @@ async function sendParked(): Promise<void> {
   const settings = await readSettings();
   const parked = settings.termsAcceptancePendingSync;
   if (!isRecord(parked)) return;
-  if (!(await postTermsAcceptance(await controlPlaneAccess(settings), parked))) return;
+  const request = { body: parked, timeLimit: SEND_LIMIT_MS };
+  const { ok } = await requestControlPlane(await controlPlaneAccess(settings), '/api/terms-acceptances', request);
+  if (!ok) return;
   await updateSettings(({ termsAcceptancePendingSync: current }) =>
     // A newer acceptance may have been parked meanwhile.
     current?.accepted_at === parked.accepted_at ? { termsAcceptancePendingSync: null } : {},
   );
-}
-
-/** Whether the control plane took the record. Never fails. */
-async function postTermsAcceptance(access: ControlPlaneAccess, acceptance: TermsAcceptance): Promise<boolean> {
-  try {
-    const request = { body: acceptance, timeLimit: SEND_LIMIT_MS };
-    return (await requestControlPlane(access, '/api/terms-acceptances', request)).ok;
-  } catch {
-    return false;
-  }
 }

@@ -1,6 +1,7 @@
 import { lookup } from 'node:dns/promises';
 import { BlockList, isIP } from 'node:net';
 import type { HttpClient } from '../account/control-plane.ts';
+import { readUpTo } from '../files/limited-body.ts';
 import { extractUrlWithLLM } from '../model/ask-once.ts';
 import { FIGMA_MCP_URL } from './remote-tools.ts';
 
@@ -55,32 +56,17 @@ async function fetchImageAsBase64(
   if (!isFigmaAsset(target)) return undefined;
   for (let redirects = 0; ; redirects += 1) {
     const response = await http.fetch(target.href, { redirect: 'manual', credentials: 'omit', signal });
+    if (response.ok) return (await readUpTo(FIGMA_IMAGE_MAX_BYTES, response))?.toString('base64');
+    // An answer that nobody reads would hold its connection.
+    await response.body?.cancel();
     const location = response.status >= 300 && response.status < 400 && response.headers.get('location');
-    if (!location) return response.ok ? await readImage(response) : await dropped(response);
-    await dropped(response);
+    if (!location) return undefined;
     target = new URL(location, target);
     // Figma keeps its pictures with others, and a redirect could just as well lead into the user's own network.
     if (redirects === MAX_REDIRECTS || target.protocol !== 'https:') return undefined;
     const host = target.hostname.replace(/^\[|\]$/g, '');
     if ((await addressesOf(host)).some(isOwnNetwork)) return undefined;
   }
-}
-
-async function readImage(response: Response): Promise<string | undefined> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
-  // Leaving the loop early ends the download.
-  for await (const chunk of response.body ?? []) {
-    size += chunk.length;
-    if (size > FIGMA_IMAGE_MAX_BYTES) return undefined;
-    chunks.push(chunk);
-  }
-  return Buffer.concat(chunks).toString('base64');
-}
-
-/** An answer that nobody reads would hold its connection. */
-async function dropped(response: Response): Promise<undefined> {
-  await response.body?.cancel();
 }
 
 async function resolved(host: string): Promise<string[]> {

@@ -55,11 +55,7 @@ export class Installation {
   }
 
   current(): string | null {
-    try {
-      return readFileSync(join(this.root, POINTER), 'utf8').trim();
-    } catch {
-      return null;
-    }
+    return this.read(POINTER)?.trim() ?? null;
   }
 
   get launcher(): string {
@@ -79,11 +75,7 @@ export class Installation {
 
   /** 0 until a feed with a running number was seen. */
   newestStatement(): number {
-    try {
-      return Number(readFileSync(join(this.root, STATEMENT), 'utf8')) || 0;
-    } catch {
-      return 0;
-    }
+    return Number(this.read(STATEMENT)) || 0;
   }
 
   rememberStatement(number: number): void {
@@ -112,10 +104,9 @@ export class Installation {
 
   /** An empty folder for a version that is on its way. */
   async prepareIncoming(): Promise<string> {
-    const incoming = this.incoming;
-    await rm(incoming, { recursive: true, force: true });
-    await mkdir(incoming, { recursive: true });
-    return incoming;
+    await this.clearIncoming();
+    await mkdir(this.incoming, { recursive: true });
+    return this.incoming;
   }
 
   /** Whatever is left of a version that was on its way. */
@@ -201,6 +192,14 @@ export class Installation {
       }),
     );
     return stay.flat();
+  }
+
+  private read(name: string): string | null {
+    try {
+      return readFileSync(join(this.root, name), 'utf8');
+    } catch {
+      return null;
+    }
   }
 
   private replace(name: string, text: string): void {
