@@ -3,7 +3,7 @@
 import type { ReleaseManifest } from '../common/releases/releases.ts';
 import type { SnapshotManifest } from '../common/sync/snapshots.ts';
 import { filledText } from '../common/text/filled-text.ts';
-import { fieldsOf, isRecord } from '../common/values/records.ts';
+import { fieldsOf, isRecord, recordsOf } from '../common/values/records.ts';
 import { type ControlPlaneAccess, requestControlPlane } from '../lib/account/control-plane.ts';
 import { type BlobRef, type BlobUpload, isSuccess, receiveBytes, sendBytes } from '../lib/cloud/blobs.ts';
 import { toReleaseManifest } from '../lib/cloud/releases.ts';
@@ -71,7 +71,7 @@ export function buildJobClient(access: ControlPlaneAccess) {
 }
 
 const endOf = (log: string) => log.slice(-MAX_LOG);
-const listOf = <Entry>(sent: unknown) => (Array.isArray(sent) ? (sent.filter(isRecord) as Entry[]) : []);
+const listOf = <Entry>(sent: unknown) => recordsOf(sent) as Entry[];
 
 function toInputs({ build, target, platform, release, checkout }: Record<string, unknown>): BuildJobInputs {
   const { id, kind } = fieldsOf(build);

@@ -3,7 +3,7 @@ import { freshCloud } from '../../e2e/harness/cloud.ts';
 import { storeBlob } from '../../stand-ins/cloud/cloud-project.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { blobSha } from '../files/content.ts';
-import { downloadBlob, downloadBytes, prepareBlobs, uploadBlob } from './blobs.ts';
+import { downloadBlob, prepareBlobs, uploadBlob } from './blobs.ts';
 
 async function connected() {
   const cloud = await freshCloud();
@@ -56,9 +56,9 @@ test('a transfer may take long, but not while nothing moves', async () => {
       return new Response(new ReadableStream({ pull }, { highWaterMark: 0 }));
     },
   };
-  expect(String(await downloadBytes({ ...config, http: slowly }, sha, 'Failed', 400))).toBe('slow but sure');
+  expect(await downloadBlob({ ...config, http: slowly }, sha, 400)).toBe('slow but sure');
   vi.useRealTimers();
   cloud.hinder('*', () => new Promise(() => {}));
-  await expect(downloadBytes(config, sha, 'Failed', 50)).rejects.toThrow('did not answer in time');
+  await expect(downloadBlob(config, sha, 50)).rejects.toThrow('did not answer in time');
   await expect(uploadBlob(config, `${cloud.address}/uploads/1`, Buffer.from('x'), 50)).rejects.toThrow('in time');
 });

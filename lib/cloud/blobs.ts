@@ -70,21 +70,12 @@ export function sendBytes(
   });
 }
 
-/** A text has its byte-order mark where the file has one. */
-export async function downloadBlob(config: TransportConfig, sha: string): Promise<Content> {
-  return contentFrom(await downloadBytes(config, sha, 'Downloading blob failed'));
-}
-
-/** Fails unless the bytes are those that the address names. */
-export async function downloadBytes(
-  config: TransportConfig,
-  sha: string,
-  failure: string,
-  idleMs?: number,
-): Promise<Buffer> {
+/** Fails unless the bytes are those that the address names. A text has its byte-order mark where the file has one. */
+export async function downloadBlob(config: TransportConfig, sha: string, idleMs?: number): Promise<Content> {
+  const failure = 'Downloading blob failed';
   const bytes = await downloadUnchecked(config, sha, failure, idleMs);
   if (blobSha(bytes) !== sha) throw new Error(`${failure}: the cloud sent other content than was asked for.`);
-  return bytes;
+  return contentFrom(bytes);
 }
 
 /** For whoever compares the bytes with what they have to be, and can say more of them. */

@@ -1,24 +1,20 @@
 /** A project's branches. Each is cut from "main" and holds all that the project has. */
 import type { BranchRecord, BranchUpdateResult, MergeConflict } from '../../common/sync/branches.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import { toManifest, wholeNumber } from './components.ts';
+import { fieldsOf, recordsOf } from '../../common/values/records.ts';
+import { LONG_ANSWER_MS, listIn, nameIn, toManifest, unreadable, wholeNumber } from './answers.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
-
-/** The server goes through all that both branches hold before it answers. */
-const MERGING_MS = 120_000;
 
 export async function listBranches(config: TransportConfig): Promise<BranchRecord[]> {
   const failure = 'Listing branches failed';
   const path = projectPath(config, 'branches');
   const { branches } = await askProject(config, path, { failure, hidesReason: true });
-  if (!Array.isArray(branches)) throw new Error(`${failure}: the cloud sent no list.`);
-  return branches.flatMap((sent) => toBranch(sent) ?? []);
+  return listIn(branches, failure).flatMap((sent) => toBranch(sent) ?? []);
 }
 
 export async function createBranch(config: TransportConfig, name: string, base?: string): Promise<BranchRecord> {
   const failure = 'Creating branch failed';
-  const question = { body: { name, ...(base !== undefined && { base }) }, failure, timeLimit: MERGING_MS };
+  const question = { body: { name, ...(base !== undefined && { base }) }, failure, timeLimit: LONG_ANSWER_MS };
   const { branch } = await askProject(config, projectPath(config, 'branches'), question);
   return answeredBranch(branch, failure);
 }
@@ -44,10 +40,10 @@ async function askForUpdate(
 ): Promise<Omit<BranchUpdateResult, 'texts'>> {
   const failure = 'Updating the branch failed';
   const path = projectPath(config, 'branches', name, 'update');
-  const fields = await askProject(config, path, { method, failure, timeLimit: MERGING_MS });
+  const fields = await askProject(config, path, { method, failure, timeLimit: LONG_ANSWER_MS });
   const { base, components, tokens, conflicts } = fields;
   return {
-    base: requireName(base, failure),
+    base: nameIn(base, failure),
     components: recordsOf(components).map((sent) => ({
       name: String(sent.name),
       platform: filledText(sent.platform) ?? '',
@@ -64,7 +60,7 @@ export function toMergeConflicts(sent: unknown, failure: string): MergeConflict[
   return recordsOf(sent).map((conflict) => {
     const { name, platform, source_version, target_version, target_manifest, target_spec_sha } = conflict;
     return {
-      name: requireName(name, failure),
+      name: nameIn(name, failure),
       platform: filledText(platform) ?? '',
       sourceVersion: wholeNumber(source_version ?? 0, failure),
       targetVersion: wholeNumber(target_version, failure),
@@ -74,16 +70,9 @@ export function toMergeConflicts(sent: unknown, failure: string): MergeConflict[
   });
 }
 
-function requireName(name: unknown, failure: string): string {
-  if (filledText(name) === null) throw new Error(`${failure}: the cloud's answer can't be read.`);
-  return String(name);
-}
-
-export const recordsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
-
 function answeredBranch(sent: unknown, failure: string): BranchRecord {
   const branch = toBranch(sent);
-  if (!branch) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  if (!branch) throw unreadable(failure);
   return branch;
 }
 

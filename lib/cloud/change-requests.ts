@@ -2,13 +2,11 @@
 import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { ChangeRequest, ChangeRequestDiff } from '../../common/sync/change-requests.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { fieldsOf } from '../../common/values/records.ts';
+import { fieldsOf, recordsOf } from '../../common/values/records.ts';
 import { requestControlPlane } from '../account/control-plane.ts';
-import { recordsOf, toMergeConflicts } from './branches.ts';
+import { LONG_ANSWER_MS, listIn, unreadable } from './answers.ts';
+import { toMergeConflicts } from './branches.ts';
 import { askProject, projectPath, type TransportConfig, transportError } from './project-requests.ts';
-
-/** The server goes through all that both branches hold before it answers. */
-const MERGING_MS = 120_000;
 
 type Id = ChangeRequest['id'];
 
@@ -16,8 +14,7 @@ export async function listChangeRequests(config: TransportConfig): Promise<Chang
   const failure = 'Listing change requests failed';
   const path = projectPath(config, 'change-requests');
   const { change_requests: sent } = await askProject(config, path, { failure, hidesReason: true });
-  if (!Array.isArray(sent)) throw new Error(`${failure}: the cloud sent no list.`);
-  return sent.flatMap((request) => toChangeRequest(request) ?? []);
+  return listIn(sent, failure).flatMap((request) => toChangeRequest(request) ?? []);
 }
 
 export async function getChangeRequestDiff(config: TransportConfig, id: Id): Promise<Omit<ChangeRequestDiff, 'texts'>> {
@@ -49,7 +46,7 @@ export async function createChangeRequest(
   const failure = 'Creating the change request failed';
   // Members without a value are not sent.
   const body = { source, title, description, ...(allowEmpty && { allow_empty: true }) };
-  const request = { body, timeLimit: MERGING_MS };
+  const request = { body, timeLimit: LONG_ANSWER_MS };
   const reply = await requestControlPlane(config, projectPath(config, 'change-requests'), request);
   if (reply.status === 422 && reply.fields.error === 'no_changes') {
     const message = filledText(reply.fields.message) ?? 'This branch has no changes.';
@@ -57,7 +54,7 @@ export async function createChangeRequest(
   }
   if (!reply.ok) throw transportError(reply, failure);
   const changeRequest = toChangeRequest(reply.fields.change_request);
-  if (!changeRequest) throw new Error(`${failure}: the cloud's answer can't be read.`);
+  if (!changeRequest) throw unreadable(failure);
   return { ok: true, changeRequest };
 }
 
@@ -67,7 +64,7 @@ export async function mergeChangeRequest(
 ): Promise<{ ok: true } | { ok: false; conflicts: MergeConflict[] }> {
   const failure = 'Merging the change request failed';
   const path = projectPath(config, 'change-requests', id, 'merge');
-  const reply = await requestControlPlane(config, path, { method: 'POST', timeLimit: MERGING_MS });
+  const reply = await requestControlPlane(config, path, { method: 'POST', timeLimit: LONG_ANSWER_MS });
   if (reply.ok) return { ok: true };
   if (reply.status === 409 && reply.fields.error === 'merge_conflicts') {
     return { ok: false, conflicts: toMergeConflicts(reply.fields.conflicts, failure) };

@@ -12,9 +12,10 @@ import type {
   ServerHead,
 } from '../../common/sync/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isRecord, recordsOf } from '../../common/values/records.ts';
 import { type ControlPlaneReply, requestControlPlane } from '../account/control-plane.ts';
 import { type Content, isBlobSha } from '../files/content.ts';
+import { listIn, manifestIn, toManifest, wholeNumber } from './answers.ts';
 import { type BlobRef, type BlobUpload, downloadBlob, prepareBlobs, uploadBlob } from './blobs.ts';
 import {
   askProject,
@@ -59,8 +60,7 @@ export async function listComponentsWithProject(config: TransportConfig): Promis
   const failure = 'Listing components failed';
   const path = branchPath(config, 'components') + platformQuery(config);
   const fields = await askProject(config, path, { failure, hidesReason: true });
-  if (!Array.isArray(fields.components)) throw new Error(`${failure}: the cloud sent no list.`);
-  const listed = fields.components.map((sent) => ({ sent, component: toComponent(sent) }));
+  const listed = listIn(fields.components, failure).map((sent) => ({ sent, component: toComponent(sent) }));
   return {
     components: listed.flatMap(({ component }) => component ?? []),
     unreadable: listed.filter(({ component }) => !component).map(({ sent }) => String(isRecord(sent) && sent.name)),
@@ -73,13 +73,12 @@ export async function fetchComponentDetail(config: TransportConfig, name: string
   const failure = 'Loading component history failed';
   const path = branchPath(config, 'components', name) + platformQuery(config);
   const fields = await askProject(config, path, { failure });
-  const { history = [] } = fields;
   return {
     name,
     version: wholeNumber(fields.version, failure),
     manifest: toManifest(fields.manifest, failure),
     specSha: filledText(fields.spec_sha),
-    history: Array.isArray(history) ? history.filter(isRecord).map((entry) => toHistoryEntry(entry, failure)) : [],
+    history: recordsOf(fields.history).map((entry) => toHistoryEntry(entry, failure)),
   };
 }
 
@@ -184,19 +183,19 @@ export async function fetchComponentFiles(
 function staleHead(reply: ControlPlaneReply, failure: string, isStale = true): ServerHead {
   const refusal = transportError(reply, failure);
   if (reply.status !== 409) throw refusal;
-  const { current_version: version, current_manifest: files, current_spec_sha: specSha } = reply.fields;
+  const { current_version: version, current_manifest: manifest, current_spec_sha: specSha } = reply.fields;
+  const files = isRecord(manifest) && manifestIn(manifest);
   // Only the sentence: this is no refusal that anybody decides by.
-  if (!isStale || !Number.isFinite(version) || !isManifest(files)) throw new Error(refusal.message);
+  if (!isStale || !Number.isFinite(version) || !files) throw new Error(refusal.message);
   return { currentVersion: Number(version), currentManifest: files, currentSpecSha: filledText(specSha) };
 }
 
 function toComponent(sent: unknown): RemoteComponent | null {
   if (!isRecord(sent)) return null;
   const { name, version, manifest = {}, spec_sha: specSha = null, summary } = sent;
-  const files = withoutEmptyList(manifest);
-  const isReadable =
-    filledText(name) && Number.isInteger(version) && isManifest(files) && (specSha === null || isBlobSha(specSha));
-  if (!isReadable) return null;
+  const files = manifestIn(manifest);
+  const isReadable = filledText(name) && Number.isInteger(version) && (specSha === null || isBlobSha(specSha));
+  if (!isReadable || !files) return null;
   return {
     name: String(name),
     version: Number(version),
@@ -216,24 +215,4 @@ function toHistoryEntry(sent: Record<string, unknown>, failure: string): Compone
     author: filledText(sent.author),
     createdAt: filledText(sent.created_at) ?? '',
   };
-}
-
-export function wholeNumber(value: unknown, failure: string): number {
-  if (!Number.isInteger(value)) throw new Error(`${failure}: the cloud's answer can't be read.`);
-  return Number(value);
-}
-
-export function toManifest(value: unknown, failure: string): Manifest {
-  const files = withoutEmptyList(value ?? {});
-  if (!isManifest(files)) throw new Error(`${failure}: the cloud's answer can't be read.`);
-  return files;
-}
-
-function isManifest(value: unknown): value is Manifest {
-  return isRecord(value) && Object.values(value).every(isBlobSha);
-}
-
-/** Some servers write a record without members as an empty list. */
-function withoutEmptyList(value: unknown): unknown {
-  return Array.isArray(value) && value.length === 0 ? {} : value;
 }

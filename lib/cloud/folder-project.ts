@@ -4,7 +4,7 @@
  */
 import { basename, join, resolve } from 'node:path';
 import { type CloudProject, projectSlug } from '../../common/project/cloud-projects.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isRecord, recordsOf } from '../../common/values/records.ts';
 import { type ControlPlaneAccess, isMissing } from '../account/control-plane.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
@@ -165,9 +165,7 @@ async function keepAnswer(projectRoot: string, answer: Answer): Promise<void> {
   await kept.catch((error) => console.warn(`[cloud project] the answer was not kept: ${error.message}`));
 }
 
-function answersIn(stored: unknown): Answer[] {
-  return Array.isArray(stored) ? (stored.filter(isRecord) as unknown as Answer[]) : [];
-}
+const answersIn = (stored: unknown) => recordsOf(stored) as unknown as Answer[];
 
 /** Goes where the folder goes, and with it: another one in its place may be another project. */
 function answersFile(projectRoot: string): string {

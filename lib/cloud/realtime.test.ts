@@ -43,7 +43,7 @@ function open(options: Partial<RealtimeOptions> = {}) {
       sockets.push(new Socket(address));
       return sockets.at(-1) as unknown as WebSocketLike;
     },
-    fetch: async () => Response.json({ auth: 'signed' }),
+    http: { fetch: async () => Response.json({ auth: 'signed' }) },
     ...options,
   });
   client.start();
@@ -60,7 +60,7 @@ test('a channel is joined with the control plane’s consent, and its changes ar
     asked.push([address, init]);
     return Response.json({ auth: 'signed' });
   };
-  const { socket, statuses, nudges } = open({ fetch });
+  const { socket, statuses, nudges } = open({ http: { fetch } });
   expect(socket().address).toMatch(
     /^ws:\/\/live\.example:8080\/app\/the-key\?protocol=7&client=[^&]+&version=[^&]+&flash=false$/,
   );
@@ -91,7 +91,9 @@ test('whoever is refused waits longer each time, until a channel was joined', as
   const later: (() => void)[] = [];
   let isRefused = true;
   const { client, sockets, socket } = open({
-    fetch: async () => (isRefused ? new Response('{}', { status: 403 }) : Response.json({ auth: 'signed' })),
+    http: {
+      fetch: async () => (isRefused ? new Response('{}', { status: 403 }) : Response.json({ auth: 'signed' })),
+    },
     setTimeoutFn: (work, delay) => {
       delays.push(delay);
       later.push(work);

@@ -6,7 +6,7 @@ import type { RealtimeStatus } from '../../common/sync/realtime.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { jsonRecord, parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import { type HttpClient, requestControlPlane, UnansweredError } from '../account/control-plane.ts';
+import { type ControlPlaneAccess, requestControlPlane, UnansweredError } from '../account/control-plane.ts';
 import { projectPath, type TransportConfig } from './project-requests.ts';
 
 export interface RealtimeConfig {
@@ -32,19 +32,16 @@ export interface WebSocketLike {
   close(): void;
 }
 
-export interface RealtimeOptions extends RealtimeConfig {
-  controlPlaneUrl: string;
-  token: string;
+export interface RealtimeOptions extends RealtimeConfig, ControlPlaneAccess {
   onNudge: (payload: unknown) => void;
-  onStatus?: ((status: RealtimeStatus) => void) | undefined;
+  onStatus: (status: RealtimeStatus) => void;
   createWebSocket: (address: string) => WebSocketLike;
-  fetch?: HttpClient['fetch'] | undefined;
-  /** In milliseconds. The last one repeats. */
-  backoff?: readonly number[] | undefined;
   setTimeoutFn?: ((work: () => void, delay: number) => unknown) | undefined;
 }
 
-export const DEFAULT_BACKOFF: readonly number[] = [1000, 2000, 5000, 10_000];
+/** Between two attempts. */
+const PAUSES_MS = [1000, 2000, 5000];
+const LONGEST_PAUSE_MS = 10_000;
 /** For a server that doesn't say after how much silence it wants to be asked. */
 const ACTIVITY_TIMEOUT_S = 60;
 
@@ -95,7 +92,7 @@ export class RealtimeClient {
   #connect(): void {
     if (this.#isStopped) return;
     const { onStatus, createWebSocket } = this.#options;
-    onStatus?.('connecting');
+    onStatus('connecting');
     const socket = createWebSocket(this.#address());
     this.#socket = socket;
     let isOver = false;
@@ -131,15 +128,15 @@ export class RealtimeClient {
 
   #reconnect(socket: WebSocketLike): void {
     if (this.#socket === socket) this.#socket = null;
-    const { onStatus, backoff = DEFAULT_BACKOFF, setTimeoutFn = later } = this.#options;
-    onStatus?.('disconnected');
+    const { onStatus, setTimeoutFn = later } = this.#options;
+    onStatus('disconnected');
     if (this.#isStopped) return;
-    const delay = backoff[this.#attempts] ?? backoff.at(-1) ?? 0;
+    const pause = PAUSES_MS[this.#attempts] ?? LONGEST_PAUSE_MS;
     this.#attempts += 1;
     setTimeoutFn(() => {
       // It may have been started anew meanwhile.
       if (this.#socket === null) this.#connect();
-    }, delay);
+    }, pause);
   }
 
   #receive(socket: WebSocketLike, text: unknown, watch: SilenceWatch): void {
@@ -155,7 +152,7 @@ export class RealtimeClient {
       }
       case 'pusher_internal:subscription_succeeded':
         this.#attempts = 0;
-        this.#options.onStatus?.('connected');
+        this.#options.onStatus('connected');
         return;
       case 'pusher:ping':
         send(socket, 'pusher:pong', {});
@@ -166,10 +163,8 @@ export class RealtimeClient {
   }
 
   async #subscribe(socket: WebSocketLike, socketId: string): Promise<void> {
-    const { controlPlaneUrl, token, fetch = globalThis.fetch } = this.#options;
     const body = { socket_id: socketId, channel_name: this.#channel };
-    const access = { controlPlaneUrl, token, http: { fetch } };
-    const reply = await requestControlPlane(access, '/api/broadcasting/auth', { body }).catch(() => null);
+    const reply = await requestControlPlane(this.#options, '/api/broadcasting/auth', { body }).catch(() => null);
     if (this.#socket !== socket) return;
     if (reply?.ok && jsonRecord(reply.text)) {
       send(socket, 'pusher:subscribe', { auth: reply.fields.auth, channel: this.#channel });

@@ -9,11 +9,9 @@ import type {
   ReleaseSuggestion,
 } from '../../common/releases/releases.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord, recordsOf } from '../../common/values/records.ts';
+import { LONG_ANSWER_MS, listIn, unreadable } from './answers.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
-
-/** The server puts together all that a version holds before it answers. */
-const CUTTING_MS = 120_000;
 
 type Fields = Record<string, unknown>;
 export type ReleaseContent = Release & { manifest: ReleaseManifest };
@@ -41,7 +39,7 @@ export async function cutRelease(
 ): Promise<ReleaseContent> {
   const failure = 'Cutting the release failed';
   const body = { version, ...(name !== undefined && { name }), ...(changelog !== undefined && { changelog }) };
-  const question = { body, failure, timeLimit: CUTTING_MS };
+  const question = { body, failure, timeLimit: LONG_ANSWER_MS };
   const { release } = await askProject(config, projectPath(config, 'releases'), question);
   return withContent(answered(release, failure));
 }
@@ -149,15 +147,11 @@ export async function listDeployments(config: TransportConfig): Promise<Deployme
   return listed(deployments, failure).map(toDeployment);
 }
 
-/** The page of a proxy is no list, nor an empty one. */
-function listed(value: unknown, failure: string): Fields[] {
-  if (Array.isArray(value)) return value.filter(isRecord);
-  throw new Error(`${failure}: the cloud sent no list.`);
-}
+const listed = (value: unknown, failure: string) => recordsOf(listIn(value, failure));
 
 function answered(value: unknown, failure: string): Fields {
   if (isRecord(value)) return value;
-  throw new Error(`${failure}: the cloud's answer can't be read.`);
+  throw unreadable(failure);
 }
 
 function toRelease(sent: Fields): Release {
@@ -195,7 +189,7 @@ export function toReleaseManifest(sent: unknown): ReleaseManifest {
 function toDiff(sent: unknown): ReleaseDiff {
   const { components, tokens } = fieldsOf(sent);
   return {
-    components: Array.isArray(components) ? (components.filter(isRecord) as unknown as ReleaseDiff['components']) : [],
+    components: recordsOf(components) as unknown as ReleaseDiff['components'],
     tokens: Array.isArray(tokens) ? tokens : [],
   };
 }
@@ -219,5 +213,5 @@ function toDistribution(sent: Fields): Distribution {
 
 /** Reads a deployment; members that aren't known here travel along. */
 function toDeployment(sent: Fields): Deployment {
-  return { ...sent, builds: Array.isArray(sent.builds) ? sent.builds.filter(isRecord) : [] } as unknown as Deployment;
+  return { ...sent, builds: recordsOf(sent.builds) } as unknown as Deployment;
 }

@@ -1,18 +1,16 @@
 import type { SnapshotManifest } from '../../common/sync/snapshots.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { LONG_ANSWER_MS } from './answers.ts';
 import { type BlobRef, downloadUnchecked } from './blobs.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
-
-/** Longer than for other requests: 5,000 files make a list of a megabyte. */
-const LIST_MS = 120_000;
 
 /** The latest one, as it was published: nothing of it is checked yet. */
 export async function fetchProjectSnapshot(
   config: TransportConfig,
 ): Promise<{ manifest: SnapshotManifest; project: { uuid: string | null; slug: string | null } }> {
   const failure = 'Downloading cloud project failed';
-  const request = { failure, timeLimit: LIST_MS };
+  const request = { failure, timeLimit: LONG_ANSWER_MS };
   const { manifest, project } = await askProject(config, projectPath(config, 'checkout'), request);
   // The page of a proxy is no list.
   if (!isRecord(manifest)) throw new Error(`${failure}: the cloud sent no list of files.`);
@@ -37,7 +35,7 @@ export async function publishProjectSnapshot(
     method: 'PUT' as const,
     body: { branch: 'main', manifest, blobs: blobsOf(manifest) },
     failure: 'Publishing cloud project failed',
-    timeLimit: LIST_MS,
+    timeLimit: LONG_ANSWER_MS,
   };
   const { files, updated_at } = await askProject(config, projectPath(config, 'checkout'), request);
   return {

@@ -4,6 +4,7 @@ import { canBeHeld, DELETED_GROUP_TOKEN, type Hlc, type ScopedTokenOp } from '..
 import { filledText } from '../../common/text/filled-text.ts';
 import { isGroupToken, isTokenLeaf } from '../../common/tokens/token-tree.ts';
 import { isRecord, isSameValue } from '../../common/values/records.ts';
+import { listIn } from './answers.ts';
 import { askProject, branchPath, projectIdOf, type TransportConfig } from './project-requests.ts';
 
 export interface PulledTokenOps {
@@ -18,36 +19,12 @@ export interface PulledTokenOps {
   unreadable: string[];
 }
 
-/** What a sync needs of one branch. */
-export interface TokenTransport {
-  push(ops: readonly ScopedTokenOp[]): Promise<{ stored: number }>;
-  pull(since: string): Promise<PulledTokenOps>;
-}
-
-/** `onProject` hears which project answers each pull, and may end the work by failing. */
-export function makeTokenTransport(
-  config: TransportConfig,
-  onProject: (projectId: string | undefined) => void = () => {},
-): TokenTransport {
-  return {
-    push: (ops) => pushTokenOps(config, ops),
-    pull: async (since) => {
-      const pulled = await pullTokenOps(config, since);
-      onProject(pulled.projectId);
-      return pulled;
-    },
-  };
-}
-
-/** The cloud stores an operation once, however often it is sent. */
-export async function pushTokenOps(
-  config: TransportConfig,
-  ops: readonly ScopedTokenOp[],
-): Promise<{ stored: number; cursor?: string }> {
-  if (ops.length === 0) return { stored: 0 };
+/** Answers how many were news to the cloud, which stores an operation once, however often it is sent. */
+export async function pushTokenOps(config: TransportConfig, ops: readonly ScopedTokenOp[]): Promise<number> {
+  if (ops.length === 0) return 0;
   const body = { ops: ops.map(toWire) };
-  const fields = await askProject(config, opsPath(config), { body, failure: 'Pushing token ops failed' });
-  return { stored: Number(fields.stored ?? 0), cursor: String(fields.cursor ?? '') };
+  const { stored } = await askProject(config, opsPath(config), { body, failure: 'Pushing token ops failed' });
+  return Number(stored ?? 0);
 }
 
 /** Everything that has come since the cursor; from the start for an empty one. */
@@ -57,8 +34,7 @@ export async function pullTokenOps(config: TransportConfig, since: string): Prom
   for (let hasMore = true; hasMore; ) {
     const path = `${opsPath(config)}?since=${encodeURIComponent(pulled.cursor)}`;
     const fields = await askProject(config, path, { failure, hidesReason: true });
-    if (!Array.isArray(fields.ops)) throw new Error(`${failure}: the cloud sent no list.`);
-    for (const sent of fields.ops) {
+    for (const sent of listIn(fields.ops, failure)) {
       const op = fromWire(sent);
       if (op) (isMeant(sent) ? pulled.ops : pulled.unmeant).push(op);
       else pulled.unreadable.push(wordsFor(sent));

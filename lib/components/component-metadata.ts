@@ -10,10 +10,10 @@ import type {
 import { detectImplementationLibraries } from '../../common/components/outside-packages.ts';
 import { contractOf, type SpecContract, withoutDescriptions } from '../../common/specs/spec-contract.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord, isSameValue } from '../../common/values/records.ts';
+import { isRecord, isSameValue, recordsOf } from '../../common/values/records.ts';
 import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { formatForProject } from '../files/json-file.ts';
-import { componentIdOf, isConflict, nextComponentId, parseRecord, recordsOf } from '../layout/conformance-record.ts';
+import { componentIdOf, isConflict, nextComponentId, parseRecord } from '../layout/conformance-record.ts';
 
 export function hashContent(text: string): string {
   return `sha256:${createHash('sha256').update(text).digest('hex')}`;

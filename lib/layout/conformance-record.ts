@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { componentNameKey } from '../../common/components/component-names.ts';
 import type { ImplementationMetadata } from '../../common/components/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isRecord, recordsOf } from '../../common/values/records.ts';
 import { formatForProject, parseJson } from '../files/json-file.ts';
 
 export const RECORD_FILE = '.corvalen.json';
@@ -84,8 +84,4 @@ function parseWhole(text: string): ImplementationMetadata | null {
   } catch {
     return null;
   }
-}
-
-export function recordsOf(value: unknown): Record<string, unknown>[] {
-  return Array.isArray(value) ? value.filter(isRecord) : [];
 }

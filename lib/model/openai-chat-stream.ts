@@ -1,6 +1,6 @@
 import { withReasonBehind } from '../../common/agent/provider-errors.ts';
 import { jsonRecord } from '../../common/text/json-text.ts';
-import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord, recordsOf } from '../../common/values/records.ts';
 import { AnthropicEvents, eventPayloads, type StreamTranslator } from './anthropic-events.ts';
 import { MakersFieldsOfAnswer } from './makers-fields.ts';
 import { MADE_UP_ID } from './own-answers.ts';
@@ -122,7 +122,7 @@ class ChatAnswer {
       this.#events.start();
       this.#makersFields.take(delta);
       for (const text of [delta.content, delta.refusal].map(textIn)) if (text) this.#words.take(text);
-      const fragments = Array.isArray(delta.tool_calls) ? delta.tool_calls.filter(isRecord) : [];
+      const fragments = recordsOf(delta.tool_calls);
       if (fragments.length > 0) this.#closeText();
       for (const fragment of fragments) this.#call(fragment);
     }
@@ -191,7 +191,7 @@ function isAnother(call: CallPiece, { place, id, name, json }: CallPiece): boole
 /** Some send a list of parts, among them the model's thoughts. */
 function textIn(content: unknown): string {
   if (typeof content === 'string') return content;
-  const parts = Array.isArray(content) ? content.filter(isRecord) : [];
+  const parts = recordsOf(content);
   return parts.map(({ type, text }) => (type === 'text' && typeof text === 'string' ? text : '')).join('');
 }
 

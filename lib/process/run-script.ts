@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import type { ScriptRequest } from '../../common/contract/scripts.ts';
 import { conventionValue, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import type { ProjectScript, ScriptResult } from '../../common/project/project-scripts.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { recordsOf } from '../../common/values/records.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import { getBundledEnv } from './node-paths.ts';
 import { ProcessFailure, type ProcessOutput, runProcess } from './run-process.ts';
@@ -19,8 +19,7 @@ export interface ScriptContext {
 }
 
 export function declaredScripts(conventions: PlatformConventions): ProjectScript[] {
-  const declared = conventionValue(conventions, 'scripts');
-  return Array.isArray(declared) ? declared.filter(isRecord) : [];
+  return recordsOf(conventionValue(conventions, 'scripts'));
 }
 
 /** Runs a command inside the project. One that fails is a result; only a request that can't be run fails. */

@@ -5,7 +5,7 @@ import { projectSlug } from '../../common/project/cloud-projects.ts';
 import type { HostedStorybookStatus, StorybookPublishResult } from '../../common/project/hosted-storybook.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { inParallel } from '../../common/values/in-parallel.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { isRecord, recordsOf } from '../../common/values/records.ts';
 import {
   accountAccess,
   type ControlPlaneAccess,
@@ -129,7 +129,7 @@ export async function publishBundle(
         files: files.map(({ path, sha256, size }) => ({ path, sha256, size })),
       },
     );
-    const uploads = Array.isArray(opened.uploads) ? opened.uploads.filter(isRecord) : [];
+    const uploads = recordsOf(opened.uploads);
     const known = new Map(files.map((file) => [file.path, file]));
     await inParallel(UPLOADS_AT_ONCE, uploads, ({ path, url }) =>
       upload(String(path), String(url), known.get(String(path)), quitting.signal),

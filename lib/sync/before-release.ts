@@ -5,7 +5,7 @@
 import { compareHlc, localTick, receiveTick } from '../../common/sync/clock.ts';
 import type { ScopedTokenOp } from '../../common/sync/token-operations.ts';
 import { isPushRefusal } from '../cloud/project-requests.ts';
-import { makeTokenTransport } from '../cloud/token-operations.ts';
+import { pullTokenOps, pushTokenOps } from '../cloud/token-operations.ts';
 import { holds, isSentAs } from '../library/unit-content.ts';
 import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
@@ -27,8 +27,8 @@ export async function sendWholeAgain(copy: Copy): Promise<void> {
 
 /** Groups' own tokens that only such a studio has deleted. */
 async function sendGroupTokens({ config, index, onProject, now = Date.now }: Copy): Promise<void> {
-  const transport = makeTokenTransport(config, onProject);
-  const { ops, unmeant } = await transport.pull('');
+  const { ops, unmeant, projectId } = await pullTokenOps(config, '');
+  onProject(projectId);
   const nameOf = ({ brand, layer, op }: ScopedTokenOp) => JSON.stringify([brand, layer, op.path]);
   const latest = (some: ScopedTokenOp[]) =>
     new Map(some.toSorted((one, other) => compareHlc(one.op.hlc, other.op.hlc)).map((op) => [nameOf(op), op]));
@@ -40,7 +40,7 @@ async function sendGroupTokens({ config, index, onProject, now = Date.now }: Cop
     clock = localTick(receiveTick(clock, deletion.hlc, now()), now());
     return [{ ...known, op: { ...known.op, hlc: clock } }];
   });
-  await transport.push(again);
+  await pushTokenOps(config, again);
 }
 
 /** What is whole here, and in the cloud only a remainder. All else of the version stays. */

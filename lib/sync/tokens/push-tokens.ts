@@ -1,6 +1,7 @@
 import type { ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { TransportError } from '../../account/control-plane.ts';
-import type { TokenTransport } from '../../cloud/token-operations.ts';
+import type { TransportConfig } from '../../cloud/project-requests.ts';
+import { pushTokenOps } from '../../cloud/token-operations.ts';
 
 export interface PushEnd {
   stored: number;
@@ -13,9 +14,9 @@ export interface PushEnd {
 /**
  * Sends everything at once. One operation that is refused would hold up all others, so that they are sent without it.
  */
-export async function pushTokens(transport: TokenTransport, ops: readonly ScopedTokenOp[]): Promise<PushEnd> {
+export async function pushTokens(config: TransportConfig, ops: readonly ScopedTokenOp[]): Promise<PushEnd> {
   try {
-    return { stored: (await transport.push(ops)).stored, refused: [], failure: null };
+    return { stored: await pushTokenOps(config, ops), refused: [], failure: null };
   } catch (error) {
     const isRefusal = error instanceof TransportError && [400, 422].includes(error.status);
     if (!isRefusal) return { stored: 0, refused: [], failure: error as Error };
@@ -23,9 +24,9 @@ export async function pushTokens(transport: TokenTransport, ops: readonly Scoped
     if (first && ops.length === 1) return { stored: 0, refused: [{ op: first, reason: error.message }], failure: null };
   }
   const half = Math.ceil(ops.length / 2);
-  const one = await pushTokens(transport, ops.slice(0, half));
+  const one = await pushTokens(config, ops.slice(0, half));
   if (one.failure) return one;
-  const other = await pushTokens(transport, ops.slice(half));
+  const other = await pushTokens(config, ops.slice(half));
   return {
     stored: one.stored + other.stored,
     refused: [...one.refused, ...other.refused],

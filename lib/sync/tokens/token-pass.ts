@@ -6,7 +6,7 @@
 import { isInitial } from '../../../common/sync/clock.ts';
 import type { ScopedTokenOp, TokenSyncResult } from '../../../common/sync/token-operations.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
-import { makeTokenTransport, type PulledTokenOps, type TokenTransport } from '../../cloud/token-operations.ts';
+import { type PulledTokenOps, pullTokenOps } from '../../cloud/token-operations.ts';
 import { requireReadableConfig } from '../../layout/corvalen-config.ts';
 import { type SyncScope, syncLayerIds } from '../../layout/sync-documents.ts';
 import type { Copy } from '../copy.ts';
@@ -26,7 +26,6 @@ export interface TokenPassEnd extends TokenSyncResult {
 export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
   const { projectRoot, index, stylesheets, now = Date.now } = copy;
   requireReadableConfig(projectRoot);
-  const transport = transportOf(copy);
   const places = await findTokenPlaces(projectRoot);
   // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
   const onEdits = () => {
@@ -39,14 +38,14 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
 
   const heard: ScopedTokenOp[] = [];
   const listen = async () => {
-    for (const op of await hear(documents, transport)) heard.push(op);
+    for (const op of await hear(documents, copy)) heard.push(op);
   };
   const outgoing = () => documents.all.flatMap(({ place, unheard }) => (place ? unheard : []));
   // The cloud knows most of what a new copy holds, which then needs no sending.
   const isNew = outgoing().some(({ op }) => isInitial(op.hlc));
   if (isNew) await listen();
   const sent = outgoing();
-  const { stored, unsent } = await send(documents, transport, sent);
+  const { stored, unsent } = await send(documents, copy, sent);
   if (!isNew || sent.length > 0) await listen();
 
   const written = await writeDocuments(documents, places, copy, mayChange);
@@ -61,7 +60,7 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
 export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]>> {
   const { projectRoot, index, now = Date.now } = copy;
   const documents = new SharedDocuments(index, now);
-  const { ops, cursor } = await pull(documents, transportOf(copy));
+  const { ops, cursor } = await pull(documents, copy);
   documents.hear(ops, cursor);
   return async () => {
     const places = await findTokenPlaces(projectRoot);
@@ -71,8 +70,6 @@ export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]
     return written;
   };
 }
-
-const transportOf = ({ config, onProject }: Copy) => makeTokenTransport(config, onProject);
 
 async function takeUpEdits(
   documents: SharedDocuments,
@@ -102,15 +99,16 @@ function takeUp(documents: SharedDocuments, shared: SharedDocument): void {
   documents.edit(shared, edits);
 }
 
-async function pull(documents: SharedDocuments, transport: TokenTransport): Promise<PulledTokenOps> {
-  const pulled = await transport.pull(documents.cursor);
-  const { unreadable } = pulled;
+async function pull(documents: SharedDocuments, { config, onProject }: Copy): Promise<PulledTokenOps> {
+  const pulled = await pullTokenOps(config, documents.cursor);
+  const { projectId, unreadable } = pulled;
+  onProject(projectId);
   if (unreadable.length > 0) console.warn(`[token-sync] ignored what is no token operation: ${unreadable.join(', ')}`);
   return pulled;
 }
 
-async function hear(documents: SharedDocuments, transport: TokenTransport): Promise<ScopedTokenOp[]> {
-  const { ops, cursor } = await pull(documents, transport);
+async function hear(documents: SharedDocuments, copy: Copy): Promise<ScopedTokenOp[]> {
+  const { ops, cursor } = await pull(documents, copy);
   // What was edited here is told by what was known until now.
   for (const shared of new Set(ops.map((op) => documents.of(op)))) {
     if (!shared.isListed || shared.isRead) continue;
@@ -121,9 +119,9 @@ async function hear(documents: SharedDocuments, transport: TokenTransport): Prom
   return ops;
 }
 
-async function send(documents: SharedDocuments, transport: TokenTransport, ops: ScopedTokenOp[]) {
+async function send(documents: SharedDocuments, { config }: Copy, ops: ScopedTokenOp[]) {
   if (ops.length === 0) return { stored: 0, unsent: null };
-  const { stored, refused, failure } = await pushTokens(transport, ops);
+  const { stored, refused, failure } = await pushTokens(config, ops);
   for (const { op } of refused) documents.of(op).giveUpIfOutdated(op.op);
   const reasons = refused.map(({ op, reason }) => `The cloud refused the change of "${op.op.path}": ${reason}`);
   if (failure && isPushRefusal(failure) && unsentChanges(ops).length === 0) return { stored, unsent: null };

@@ -1,6 +1,6 @@
 /** What the intake asks the model before the designer's work begins. */
 import { filledText } from '../../../common/text/filled-text.ts';
-import { isRecord } from '../../../common/values/records.ts';
+import { fieldsOf, isRecord, recordsOf } from '../../../common/values/records.ts';
 import { focusLabel } from '../intake-prompt.ts';
 import type { QuestionnaireField, QuestionnaireRequest } from '../tools/questions.ts';
 import { readField, readQuestionnaire } from '../tools/read-questions.ts';
@@ -125,7 +125,4 @@ export async function askFollowUpQuestion(
 
 const inTheirWords = (detail: string) => (detail.trim() ? [`In their words: ${detail.trim()}`] : []);
 
-function recordsIn(answer: unknown, key: string): Record<string, unknown>[] {
-  const list = isRecord(answer) ? answer[key] : null;
-  return Array.isArray(list) ? list.filter(isRecord) : [];
-}
+const recordsIn = (answer: unknown, key: string) => recordsOf(fieldsOf(answer)[key]);
