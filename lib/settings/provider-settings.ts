@@ -25,28 +25,24 @@ export interface ProviderSettings {
 export async function getProviderSettings(stored?: Settings): Promise<ProviderSettings> {
   const settings = stored ?? (await readSettings());
   const provider = filledText(settings.provider) ?? DEFAULT_AI_PROVIDER;
-  const model = filledText(settings.model);
-  const baseUrl = filledText(settings.baseUrl);
   const service = aiServiceOf(provider);
-  if (!service) {
-    // Nobody knows whose key it is that an unknown provider has.
-    const apiKey = isPluginProvider(provider) ? keyIn(settings.apiKey) : null;
-    const base = baseUrl ?? DEFAULT_OPENAI_BASE_URL;
-    return { provider, model: model ?? '', hasChosenModel: model !== null, baseUrl: base, apiKey };
-  }
-  const paysBySession = service.pays === 'session';
-  const chosen = service.chosen(model);
+  const model = filledText(settings.model);
+  const chosen = service ? service.chosen(model) : model;
   return {
     provider,
-    model: chosen ?? service.defaultModel(),
+    model: chosen ?? service?.defaultModel() ?? '',
     hasChosenModel: chosen !== null,
-    baseUrl: baseUrl ?? service.baseUrl,
-    apiKey: paysBySession ? await getCorvalenSessionToken(settings) : keyIn(settings.apiKey),
+    baseUrl: filledText(settings.baseUrl) ?? service?.baseUrl ?? DEFAULT_OPENAI_BASE_URL,
+    apiKey: service?.pays === 'session' ? await getCorvalenSessionToken(settings) : ownKey(provider, settings),
   };
 }
 
-/** An editor may have added the end of a line. */
-const keyIn = (value: unknown) => filledText(value)?.trim() ?? null;
+function ownKey(provider: string, { apiKey }: Settings): string | null {
+  // Nobody knows whose key it is that an unknown provider has.
+  if (!aiServiceOf(provider) && !isPluginProvider(provider)) return null;
+  // An editor may have added the end of a line.
+  return filledText(apiKey)?.trim() ?? null;
+}
 
 /** The control-plane session. Null when signed out. */
 export async function getCorvalenSessionToken(settings?: Settings): Promise<string | null> {
