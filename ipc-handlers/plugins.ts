@@ -24,7 +24,7 @@ export const registerPluginHandlers = (desktop: Desktop) =>
       return archive ? installPluginFromZip(archive, { consent }) : null;
     },
     listPluginMarketplaces: () => listPluginMarketplaces(),
-    savePluginMarketplaceUrls: async ({ urls, base }) => (await setPluginMarketplaceUrls(urls, base)).now,
+    savePluginMarketplaceUrls: ({ urls, base }) => setPluginMarketplaceUrls(urls, base),
     installPluginFromMarketplace: (choice) => installPluginFromMarketplace(choice),
     installPluginDependencies: ({ id }) => installPluginDependencies(id),
   });

@@ -85,11 +85,9 @@ export async function installSkillFromZip(
       if (replaces && !(await isUpdate(by, replaces, earlier))) {
         const asked = blobSha((await contentsOf(earlier)) + (await contentsOf(arriving)));
         const isEnabled = (await readFlags('skillsEnabled'))(by.id);
-        if (consent !== asked) {
-          throw new Unasked<SkillReplacement>({
-            ...{ replaces: identityOf(replaces), by: identityOf(by), isEnabled, consent: asked, path: archive },
-          });
-        }
+        const both = { replaces: identityOf(replaces), by: identityOf(by) };
+        if (consent !== asked)
+          throw new Unasked<SkillReplacement>({ ...both, isEnabled, consent: asked, path: archive });
       }
       await noteContents(arriving);
     });

@@ -94,11 +94,9 @@ test('a marketplace that can’t be reached is told in words for its user', asyn
   expect(marketplaces[0]?.error).toBe(`${host} can't be reached. Check your connection, then try again.`);
 });
 
-const save = async (urls: string[], base?: string[]) => (await setPluginMarketplaceUrls(urls, base)).now;
-
 test('addresses are saved all or none, the built-in one first', async () => {
   await homeWithPlugins({});
-  expect(await save([' https://A.example ', '', 'https://a.example/'])).toEqual([
+  expect(await setPluginMarketplaceUrls([' https://A.example ', '', 'https://a.example/'])).toEqual([
     DEFAULT_PLUGIN_MARKETPLACE_URL,
     'https://a.example/',
   ]);
@@ -116,8 +114,12 @@ test('a change of the list leaves alone what others have changed in it', async (
   ];
   await homeWithPlugins({}, { pluginMarketplaceUrls: [b, c] });
   const base = [DEFAULT_PLUGIN_MARKETPLACE_URL, a, b];
-  expect(await save([...base, d], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, b, c, d]);
-  expect(await save([DEFAULT_PLUGIN_MARKETPLACE_URL, a], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, c, d]);
+  expect(await setPluginMarketplaceUrls([...base, d], base)).toEqual([DEFAULT_PLUGIN_MARKETPLACE_URL, b, c, d]);
+  expect(await setPluginMarketplaceUrls([DEFAULT_PLUGIN_MARKETPLACE_URL, a], base)).toEqual([
+    DEFAULT_PLUGIN_MARKETPLACE_URL,
+    c,
+    d,
+  ]);
 });
 
 test('a catalogue without end is left where it gets too large', async () => {

@@ -11,7 +11,6 @@ import type {
 } from '../../common/extensions/plugins.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
-import type { Saved } from '../../common/values/saved.ts';
 import type { HttpClient } from '../account/control-plane.ts';
 import { readUpTo } from '../files/limited-body.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
@@ -37,19 +36,14 @@ const urlsIn = ({ pluginMarketplaceUrls: saved }: Settings) => withDefault(listO
 
 /**
  * Refuses the whole list for one address that is not https. `base` is the list that was changed: what others have
- * added or removed since then stays as they left it, so that nothing can clash.
+ * added or removed since then stays as they left it, so that nothing can clash. Answers the list as it was saved.
  */
-export async function setPluginMarketplaceUrls(
-  urls: string[],
-  base?: string[],
-): Promise<Extract<Saved<string[]>, { ok: true }>> {
-  let saved: string[] = [];
-  await updateSettings((settings) => {
-    const wanted = base ? withChange(urlsIn(settings), base, urls) : urls;
-    saved = [...new Set(withDefault(wanted).map(httpsAddress))];
-    return { pluginMarketplaceUrls: saved };
+export async function setPluginMarketplaceUrls(urls: string[], base?: string[]): Promise<string[]> {
+  const settings = await updateSettings((current) => {
+    const wanted = base ? withChange(urlsIn(current), base, urls) : urls;
+    return { pluginMarketplaceUrls: [...new Set(withDefault(wanted).map(httpsAddress))] };
   });
-  return { ok: true, now: saved };
+  return urlsIn(settings);
 }
 
 function withChange(now: string[], before: string[], after: string[]): string[] {
@@ -185,7 +179,7 @@ function httpsAddress(text: string): string {
 }
 
 function hostOf(address: string): string {
-  return (URL.canParse(address) && new URL(address).host) || address;
+  return URL.parse(address)?.host || address;
 }
 
 function withDefault(urls: string[]): string[] {
@@ -197,10 +191,7 @@ function listOf(value: unknown): unknown[] {
 }
 
 /** The given fields that hold text. */
-function texts<Field extends string>(given: Record<string, unknown>, fields: Field[]): { [Name in Field]?: string } {
-  return Object.fromEntries(
-    fields.filter((name) => typeof given[name] === 'string').map((name) => [name, given[name]]),
-  ) as {
-    [Name in Field]?: string;
-  };
+function texts<Field extends string>(given: Record<string, unknown>, fields: Field[]): Partial<Record<Field, string>> {
+  const found = fields.filter((name) => typeof given[name] === 'string').map((name) => [name, given[name]]);
+  return Object.fromEntries(found) as Partial<Record<Field, string>>;
 }
