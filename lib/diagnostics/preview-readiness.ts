@@ -51,15 +51,13 @@ export async function observePreview(window: ShellWindow, address: unknown): Pro
 }
 
 function localOrigin(address: unknown): string | null {
-  if (typeof address !== 'string' || !URL.canParse(address)) return null;
-  const { protocol, hostname, origin } = new URL(address);
-  return protocol === 'http:' && LOCAL_HOSTS.includes(hostname) ? origin : null;
+  const url = typeof address === 'string' ? URL.parse(address) : null;
+  return url?.protocol === 'http:' && LOCAL_HOSTS.includes(url.hostname) ? url.origin : null;
 }
 
 function isPreview(url: string, origin: string): boolean {
-  if (!URL.canParse(url)) return false;
-  const address = new URL(url);
-  return address.origin === origin && address.pathname === '/iframe.html';
+  const address = URL.parse(url);
+  return address?.origin === origin && address.pathname === '/iframe.html';
 }
 
 async function probe(frame: ShellFrame): Promise<{ ready: boolean; failed: boolean }> {

@@ -18,9 +18,9 @@ export interface SignIn {
 }
 
 interface Waiting {
-  signIn: SignIn;
+  state: string;
   code: PromiseWithResolvers<string>;
-  isConnected: Promise<boolean>;
+  isConnected: PromiseWithResolvers<boolean>;
 }
 
 /** Where the system browser hands over the code of a sign-in. One is waited for at a time. */
@@ -41,20 +41,19 @@ export class AuthCallback {
   /** Ends an earlier one that still waits. */
   begin(): SignIn {
     this.#waiting?.code.reject(new Error('Another sign-in to Figma has begun since.'));
-    const code = Promise.withResolvers<string>();
+    const state = randomBytes(24).toString('base64url');
+    const waiting: Waiting = { state, code: Promise.withResolvers(), isConnected: Promise.withResolvers() };
+    this.#waiting = waiting;
     // Nobody may be listening yet.
-    code.promise.catch(() => {});
-    const outcome = Promise.withResolvers<boolean>();
-    const signIn: SignIn = {
-      state: randomBytes(24).toString('base64url'),
-      code: code.promise,
+    waiting.code.promise.catch(() => {});
+    return {
+      state,
+      code: waiting.code.promise,
       end: (isConnected) => {
-        outcome.resolve(isConnected);
-        if (this.#waiting?.signIn === signIn) this.#waiting = null;
+        waiting.isConnected.resolve(isConnected);
+        if (this.#waiting === waiting) this.#waiting = null;
       },
     };
-    this.#waiting = { signIn, code, isConnected: outcome.promise };
-    return signIn;
   }
 
   async ensureServer(): Promise<void> {
@@ -97,7 +96,7 @@ export class AuthCallback {
     if (address?.pathname !== '/callback') return { status: 404 };
     const answer = address.searchParams;
     const waiting = this.#waiting;
-    if (!waiting || answer.get('state') !== waiting.signIn.state) {
+    if (!waiting || answer.get('state') !== waiting.state) {
       return {
         status: 400,
         page: callbackPage('Invalid callback', 'No sign-in waits for it. Start again in the app.'),
@@ -115,7 +114,7 @@ export class AuthCallback {
     if (!code) return { status: 400, page: callbackPage('Invalid callback', 'Missing authorization code.') };
     this.#waiting = null;
     waiting.code.resolve(code);
-    if (!(await waiting.isConnected)) return failed;
+    if (!(await waiting.isConnected.promise)) return failed;
     return {
       status: 200,
       page: callbackPage('Connected to Figma!', 'You can close this window and return to the app.'),

@@ -1,14 +1,9 @@
+import type { AgentStreamRequest } from '../../common/agent/agent-stream.ts';
 import { errorStatus } from '../../common/agent/error-status.ts';
-import type { ContentBlock, MakersFields, ModelMessage, ToolDefinition } from '../../common/agent/model-messages.ts';
+import type { ContentBlock, MakersFields, ModelMessage } from '../../common/agent/model-messages.ts';
 import { dataUrlOf, spokenAndCalled, toolResultsOf } from './tool-results.ts';
 
-/** A question in the form that the agent speaks. */
-export interface ModelRequest {
-  system: string;
-  messages: readonly ModelMessage[];
-  tools?: readonly ToolDefinition[];
-  max_tokens: number;
-}
+export type ModelRequest = Pick<AgentStreamRequest, 'system' | 'messages' | 'tools' | 'max_tokens'>;
 
 type ChatPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
