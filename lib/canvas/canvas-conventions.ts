@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { findPackageJSON } from 'node:module';
 import { dirname, join } from 'node:path';
 import { lt } from 'semver';
+import { type CanvasFramework, canvasFramework, isCanvasFramework } from '../../common/canvas/canvas-framework.ts';
 import {
   conventionText,
   conventionValue,
@@ -12,19 +13,15 @@ import {
 
 export const DEFAULT_CANVAS_PORT = 6010;
 
-/** The frameworks that the canvas can render, with the packages of Storybook that it can do so through. */
-const FRAMEWORKS: Readonly<Record<string, readonly string[]>> = {
+/** The packages of Storybook through which the canvas can render a framework. */
+const PACKAGES: Readonly<Record<CanvasFramework, readonly string[]>> = {
   react: ['@storybook/react-vite', '@storybook/react'],
 };
-
-export function canvasFramework(conventions: PlatformConventions): string {
-  return conventionText(conventions, 'framework')?.trim() ?? 'react';
-}
 
 /** Null when the canvas can render the platform's stories. */
 export function canvasUnsupportedReason(conventions: PlatformConventions): string | null {
   const framework = canvasFramework(conventions);
-  if (Object.hasOwn(FRAMEWORKS, framework)) return null;
+  if (isCanvasFramework(framework)) return null;
   return `The canvas renders React stories so far; this platform is ${framework}, so the preview uses its Storybook.`;
 }
 
@@ -53,7 +50,8 @@ export function findPackageDir(fromDir: string, name: string): string | null {
 /** The first installed of the Storybook packages that could render the stories. */
 export function resolveFrameworkPackage(libraryDir: string, conventions: PlatformConventions): string | null {
   const declared = conventionText(conventions, 'storybook', 'frameworkPackage')?.trim();
-  const usual = FRAMEWORKS[canvasFramework(conventions)] ?? [];
+  const framework = canvasFramework(conventions);
+  const usual = isCanvasFramework(framework) ? PACKAGES[framework] : [];
   return (declared ? [declared, ...usual] : usual).find((name) => canRenderStories(libraryDir, name)) ?? null;
 }
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, realpath, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
+import { canvasFramework } from '../../common/canvas/canvas-framework.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
@@ -10,7 +11,6 @@ import { storybookCwd } from '../layout/library-root.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
 import { waitingPackages } from '../platforms/background-install.ts';
 import {
-  canvasFramework,
   canvasUnsupportedReason,
   declaredStories,
   findPackageDir,

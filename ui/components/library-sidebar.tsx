@@ -44,6 +44,8 @@ export interface LibrarySidebarProps {
   selectedKind?: ArtifactKind;
   /** Every story that the canvas knows; null while it knows none. */
   stories?: LibraryStory[] | null;
+  /** The canvas can show the platform's stories. */
+  hasCanvas?: boolean;
   selectedStoryId?: string | null;
   view: DocView;
   /** Why no other document can be opened now. */
@@ -66,6 +68,7 @@ export function LibrarySidebar({
   selectedName = null,
   selectedKind = 'component',
   stories = null,
+  hasCanvas = true,
   selectedStoryId: storyId = null,
   view,
   locked = null,
@@ -109,7 +112,7 @@ export function LibrarySidebar({
         onHide={() => onCollapsedChange?.(true)}
       />
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
-      {leftOutOf(lists.twice, stories, componentsRel).map((twice) => (
+      {(hasCanvas ? leftOutOf(lists.twice, stories, componentsRel) : lists.twice).map((twice) => (
         <SharedName key={twice.name} {...twice} onDelete={(place) => setToDelete({ name: twice.name, place })} />
       ))}
       {sections.length > 0 ? (
@@ -201,7 +204,7 @@ function ListingFailure({ reason, onRetry }: { reason: string; onRetry: () => vo
   );
 }
 
-/** Those of which the canvas shows only one: their stories have one title. */
+/** Those of which the canvas shows only one: their stories have one title. Without a canvas, that holds for all. */
 function leftOutOf(
   twice: readonly NameTwice[],
   stories: readonly LibraryStory[] | null,

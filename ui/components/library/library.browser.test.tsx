@@ -6,6 +6,7 @@ import { accessibilityFaults } from '../../kit/foundation/accessibility-faults.t
 import '../../kit/kit.ts';
 import { mount } from '../../kit/foundation/mount.ts';
 import type { LibrarySelection } from '../../workspace/documents.ts';
+import { exchanges } from '../../workspace/library-files.ts';
 import { keepSpecEdit, keptSpecEdit } from '../kept-spec-edits.ts';
 import { LibrarySidebar, type LibrarySidebarProps } from '../library-sidebar.tsx';
 import type { LibraryStory } from './library-lines.ts';
@@ -253,6 +254,14 @@ test('the question before a deletion names what lies in the same folder, and all
   await expect.poll(rows).toEqual(['LoginForm']);
 });
 
+test('a component that an editor has made is listed once the sync has sent it', async () => {
+  mount(<Library />);
+  await expect.element(row('Card')).toBeVisible();
+  answers.listComponents = () => ({ components: ['Button', 'Card', 'Tooltip'] });
+  exchanges.set({ count: exchanges.get().count + 1 });
+  await expect.element(row('Tooltip')).toBeVisible();
+});
+
 test('of two components with one name, of which the canvas shows only one, either can be deleted', async () => {
   const folders = ['Button', 'forms/Button'];
   answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });
@@ -268,4 +277,11 @@ test('of two components with one name, of which the canvas shows only one, eithe
   await expect.element(page.getByText('Two components are called Button')).not.toBeInTheDocument();
   expect(deleted).toHaveBeenCalledWith({ name: 'Button', platform: 'react', folder: 'forms/Button' });
   expect(rows()).toContain('Button');
+});
+
+test('where there is no canvas, two components with one name are always told of', async () => {
+  const folders = ['forms/Button', 'web/Button'];
+  answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });
+  mount(<Library stories={null} hasCanvas={false} />);
+  await expect.element(page.getByText('Two components are called Button')).toBeVisible();
 });

@@ -1,11 +1,16 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { listLibrary, listRecipes } from '../../bridge/components.ts';
 import { useStore } from '../../store/store.ts';
+import { exchanges } from '../../workspace/library-files.ts';
 import { type LibraryLists, libraryLists, NOTHING_LISTED } from '../../workspace/library-lists.ts';
 
-/** Reads what the active platform's library holds, again whenever one of the two changes and when the user comes back. */
+/**
+ * Reads what the active platform's library holds, again whenever one of the two changes, when the user comes back, and after
+ * a sync that has sent something: an editor may have made it.
+ */
 export function useLibraryLists(platformId: string, refreshKey: unknown) {
   const lists = useStore(libraryLists, (now) => now);
+  const exchange = useStore(exchanges, (now) => now.count);
   const [attempt, setAttempt] = useState(0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another platform has other components
   useLayoutEffect(() => () => libraryLists.set(NOTHING_LISTED), [platformId]);
@@ -34,7 +39,7 @@ export function useLibraryLists(platformId: string, refreshKey: unknown) {
     return () => {
       isNewest = false;
     };
-  }, [platformId, refreshKey, attempt]);
+  }, [platformId, refreshKey, exchange, attempt]);
 
   return {
     lists,

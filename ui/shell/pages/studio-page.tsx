@@ -1,5 +1,6 @@
 import './studio-page.css';
 import { useMemo } from 'react';
+import { canvasFramework, isCanvasFramework } from '../../../common/canvas/canvas-framework.ts';
 import {
   conventionText,
   conventionValue,
@@ -79,6 +80,7 @@ function Library() {
       selectedName={current?.name ?? null}
       selectedKind={current?.kind ?? 'component'}
       stories={useStore(canvasContext, (now) => now.stories)}
+      hasCanvas={isCanvasFramework(canvasFramework(conventions))}
       selectedStoryId={useStore(canvasContext, (now) => now.context?.story.id ?? null)}
       view={useStore(documents, (now) => now.view)}
       locked={useAgentRunning() ? 'Others open once the agent is done.' : null}
