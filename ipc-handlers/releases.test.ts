@@ -23,6 +23,14 @@ beforeEach(async () => {
   }));
 });
 
+const components = (files: Record<string, string>) =>
+  folder.lay(Object.fromEntries(Object.entries(files).map(([path, text]) => [`${COMPONENTS}/${path}`, text])));
+
+async function sync(): Promise<void> {
+  const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Noor'), projectKey: String(project.uuid) };
+  await syncComponents(await openCopy(folder.root, { ...config, branch: 'main' }));
+}
+
 test('releases are listed without targets, too', async () => {
   const { release } = (await ask('cutRelease', { version: '1.0.0' })) as { release: object };
   expect(release).not.toHaveProperty('manifest');
@@ -35,10 +43,6 @@ test('releases are listed without targets, too', async () => {
 });
 
 test('components are counted and named as the library lists them, and not by the folders that sort them', async () => {
-  const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Noor'), projectKey: String(project.uuid) };
-  const components = (files: Record<string, string>) =>
-    folder.lay(Object.fromEntries(Object.entries(files).map(([path, text]) => [`${COMPONENTS}/${path}`, text])));
-  const sync = async () => syncComponents(await openCopy(folder.root, { ...config, branch: 'main' }));
   await components({
     'Page/Page.tsx': 'Page',
     'atoms/Button/Button.tsx': 'Button',
@@ -79,6 +83,19 @@ test('components are counted and named as the library lists them, and not by the
   await sync();
   expect(await ask('getReleaseSuggestion')).toMatchObject({
     diff: { components: [{ name: 'atoms', kind: 'changed' }] },
+  });
+});
+
+test('two components of one name stand once among the changes, and are told of before a version is published', async () => {
+  const component = { 'Badge.tsx': 'export const Badge = 1;', 'Badge.stories.tsx': '' };
+  for (const place of ['atoms', 'forms']) {
+    const files = Object.entries(component).map(([name, text]) => [`${place}/Badge/${name}`, text]);
+    await components(Object.fromEntries(files));
+  }
+  await sync();
+  expect(await ask('getReleaseSuggestion')).toMatchObject({
+    suggestedChangelog: '- Badge: added',
+    sharedNames: [expect.stringContaining('atoms/Badge and forms/Badge')],
   });
 });
 

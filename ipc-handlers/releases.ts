@@ -9,6 +9,7 @@ import {
   listReleases,
 } from '../lib/cloud/releases.ts';
 import { missingImports } from '../lib/components/missing-imports.ts';
+import { sharedNames } from '../lib/components/shared-names.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
@@ -42,11 +43,16 @@ export const registerReleaseHandlers = () =>
       const offered = await getReleaseSuggestion(config);
       const suggestion = await suggestFirstVersion(projectRoot, offered).catch(() => offered);
       const isShared = (await openCopy(projectRoot, config)).index.branch === DEFAULT_BRANCH;
-      const [named, missing] = await Promise.all([
+      const [named, missing, alike] = await Promise.all([
         suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion),
         isShared ? missingImports(projectRoot).catch(() => []) : [],
+        isShared ? sharedNames(projectRoot).catch(() => []) : [],
       ]);
-      return { ...named, ...(missing.length > 0 && { missingImports: missing }) };
+      return {
+        ...named,
+        ...(missing.length > 0 && { missingImports: missing }),
+        ...(alike.length > 0 && { sharedNames: alike }),
+      };
     }),
     cutRelease: inCloudProject(SIGNED_OUT, async ({ projectRoot, config }, { version, name, changelog, brand }) => {
       if (brand !== undefined) await releaseBrand(projectRoot, config, brand).catch(unlessBuiltHere);

@@ -56,6 +56,8 @@ export interface ReleaseSuggestion {
   diff: ReleaseDiff;
   /** Why no package could be built, in sentences. Only told where the files of the shared copy are here. */
   missingImports?: string[];
+  /** Which components packages will come without, since they can't be told apart, in sentences. As the above. */
+  sharedNames?: string[];
 }
 
 /** Where a project's packages go. */
@@ -103,9 +105,15 @@ export type DistributionResult =
 
 const LACKS = 'The package comes without ';
 
-/** Said of components that a release has and its package doesn't. */
-export const lackingSentence = (components: readonly string[]): string =>
-  `${LACKS}${components.join(', ')}: no index.ts exports them. A developer can add that for the next version.`;
+/** Said of components that a release has and its package doesn't, also for names that several have. */
+export function lackingSentence(components: readonly string[], names: readonly string[] = []): string {
+  const reasons = [
+    [components, 'no index.ts exports them. A developer can add that for the next version.'],
+    [names, 'more than one component is called so. Rename or delete the others for the next version.'],
+  ] as const;
+  const given = reasons.flatMap(([lacking, reason]) => (lacking.length > 0 ? `${lacking.join(', ')}: ${reason}` : []));
+  return LACKS + given.join(' It also comes without ');
+}
 
 /** The same, found again in the log of a build in the cloud. */
 export const lackingIn = (log: string): string | undefined =>

@@ -32,17 +32,13 @@ import {
   saveInside,
   textPaths,
 } from './rendering-files.ts';
+import { namesTwice } from './shared-names.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 export async function listComponents(projectRoot: string): Promise<{ components: string[]; twice: NameTwice[] }> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   const found = componentsIn(conventions, componentsDir);
-  const byName = Map.groupBy(
-    found.filter(({ isPart }) => !isPart),
-    ({ name }) => name,
-  );
-  const places = [...byName].map(([name, alike]) => ({ name, folders: alike.map(({ folder }) => folder) }));
-  return { components: listedNames(found), twice: places.filter(({ folders }) => folders.length > 1) };
+  return { components: listedNames(found), twice: namesTwice(found) };
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {

@@ -75,10 +75,13 @@ export async function suggestByComponent(
 
 /** In the place of the line that begins with the unit's name, one for each component. */
 function renamedIn(changelog: string, unit: ComponentChange, changes: readonly ComponentChange[]): string {
-  const lines = changelog.split('\n').flatMap((line) => {
+  const before = changelog.split('\n');
+  const lines = before.flatMap((line) => {
     const [, mark = '', name, rest = ''] = /^(\W*)([\w.-]+)(.*)$/.exec(line) ?? [];
     if (name !== unit.name) return [line];
-    return changes.map((change) => mark + change.name + rest.replace(unit.kind, change.kind));
+    const named = changes.map((change) => mark + change.name + rest.replace(unit.kind, change.kind));
+    // Two folders may each hold a component of that name.
+    return named.filter((one) => !before.includes(one));
   });
   return lines.join('\n');
 }

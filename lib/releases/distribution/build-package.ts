@@ -106,7 +106,9 @@ export async function buildPackage(request: PackageRequest): Promise<PackageOutc
     // Any other loader writes beside the packages, which are the user's own.
     add(await execNpx(['vite', 'build', '--config', VITE_CONFIG, '--configLoader', 'runner'], options));
     const missing = await missingComponents(cwd, components);
-    const remark = missing.length > 0 && lackingSentence(missing);
+    const isShared = (name: string) => components.filter((one) => one.name === name).length > 1;
+    const { alone = [], shared = [] } = Object.groupBy(missing, (name) => (isShared(name) ? 'shared' : 'alone'));
+    const remark = missing.length > 0 && lackingSentence(alone, shared);
     if (remark) log += `\n${remark}`;
     if (remark && components.every(({ name }) => missing.includes(name))) return { ok: false, log };
     if (profile.declarations !== 'none') {

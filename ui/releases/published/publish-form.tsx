@@ -127,11 +127,13 @@ function lookAgainAfterEachPass(): () => void {
 function LeftOut() {
   const leftOut = useStore(published, (now) => now.leftOut);
   const missing = useStore(published, (now) => now.unpublished?.missingImports);
+  const alike = useStore(published, (now) => now.unpublished?.sharedNames);
   useEffect(lookAgainAfterEachPass, []);
   return (
     <>
       <Faults heading="Not everything on this computer will be in the version" sentences={leftOut} />
       <Faults heading="The packages of this version can’t be built" sentences={missing ?? []} />
+      <Faults heading="The packages of this version won’t have every component" sentences={alike ?? []} />
     </>
   );
 }

@@ -34,7 +34,7 @@ export interface PublishedState {
   /** Where there are no targets: why packages couldn't be made anyway. */
   problem: string | null;
   /** What has changed since the last version; null while nobody has said. */
-  unpublished: Pick<ReleaseSuggestion, 'previousVersion' | 'diff' | 'missingImports'> | null;
+  unpublished: Pick<ReleaseSuggestion, 'previousVersion' | 'diff' | 'missingImports' | 'sharedNames'> | null;
   isFormOpen: boolean;
   isSuggesting: boolean;
   version: string;
