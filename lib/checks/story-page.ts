@@ -1,14 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Locator, Page, Request } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import type { Story } from '../../common/canvas/story-index.ts';
 import type { InteractionState, LoadCondition } from '../../common/checks/visual-tests.ts';
 import { failureText } from '../../common/text/failure-text.ts';
+import { PageRequests } from './page-requests.ts';
 import {
   APPEARANCE_MS,
   animationsEnd,
-  fontsAreLoading,
-  fontsFailed,
-  fontsLeftOut,
   readFailure,
   replaceStory,
   STORY_ROOT,
@@ -20,10 +18,6 @@ const INTERACTIVE = 'button, [role="button"], a, input, select, textarea, [tabin
 /** For fonts and transitions. */
 const SETTLING_MS = 150;
 const REACTION_MS = 80;
-/** For what a story loads from other servers. */
-const ELSEWHERE_MS = 5000;
-/** For a story's script to read what it has asked for. */
-const UNREAD_MS = 1000;
 /** For all that has a limit of its own between loading the page and leaving it. */
 const STEPS_MS = 60_000;
 /** A changed file may reload the page several times, as one package after another is met. */
@@ -58,6 +52,15 @@ export interface ShownStory {
 
 export type Look<Seen> = (shown: ShownStory) => Promise<Seen>;
 
+interface OpenedPage {
+  page: Page;
+  requests: PageRequests;
+  /** Only a Storybook with Vite tells its pages of changes in a way that is known here. */
+  hearsOfChanges: boolean;
+  isOutdated: boolean;
+  lacksFonts: boolean;
+}
+
 /**
  * A page of a Storybook that shows one story after another. Only the first is loaded by its address: the others take
  * its place as they do when a designer chooses them, which costs a tenth. A change of the library ends that.
@@ -65,20 +68,8 @@ export type Look<Seen> = (shown: ShownStory) => Promise<Seen>;
 export class StoryPage {
   readonly #openPage: () => Promise<Page>;
   readonly #address: string;
-  #page: Page | null = null;
-  /** What the page still waits for. */
-  #requests = new Set<Request>();
-  /** By their address: of these the page has heard nothing until it was told to wait no more. */
-  #lateFonts: string[] = [];
-  /** What was refused or couldn't be reached, as without a connection. */
-  #missing: Request[] = [];
-  /** In milliseconds. */
-  #slowestFont = 0;
+  #opened: OpenedPage | null = null;
   #isInUse = false;
-  /** Only a Storybook with Vite tells its pages of changes in a way that is known here. */
-  #hearsOfChanges = false;
-  #isOutdated = false;
-  #lacksFonts = false;
 
   constructor(openPage: () => Promise<Page>, storybookAddress: string) {
     this.#openPage = openPage;
@@ -87,13 +78,9 @@ export class StoryPage {
 
   /** Whether it can show a story of that Storybook, as the library's files are now, without being loaded. */
   isReadyFor(storybookAddress: string): boolean {
-    return (
-      this.#address === storybookAddress &&
-      this.#page !== null &&
-      this.#hearsOfChanges &&
-      !this.#isOutdated &&
-      !this.#lacksFonts
-    );
+    const opened = this.#opened;
+    if (!opened || this.#address !== storybookAddress) return false;
+    return opened.hearsOfChanges && !opened.isOutdated && !opened.lacksFonts;
   }
 
   /**
@@ -106,12 +93,13 @@ export class StoryPage {
       for (let triesLeft = MOST_TRIES - 1; ; triesLeft -= 1) {
         try {
           const seen = await this.#inTime(loading, this.#look(subject, loading, look));
-          if (!this.#isOutdated) return seen;
+          if (!this.#opened?.isOutdated) return seen;
           if (triesLeft === 0) throw new Error("The library's files went on changing meanwhile. Try again.");
         } catch (error) {
           // Vite reloads the page when it meets a new package, most of all in a Storybook's first minute.
           const isReloaded =
-            this.#isOutdated || /context was destroyed|interrupted by another navigation/.test(failureText(error));
+            this.#opened?.isOutdated ||
+            /context was destroyed|interrupted by another navigation/.test(failureText(error));
           // The browser goes on trying to load what failed, which would come in the way of the next story.
           this.leave();
           if (!isReloaded || triesLeft === 0) throw error;
@@ -123,13 +111,17 @@ export class StoryPage {
   }
 
   async #look<Seen>({ story, state }: StoryState, loading: Loading, look: Look<Seen>): Promise<Seen> {
-    const page = await this.#open(story, loading);
-    const failure = await this.#settle(page, story, loading);
+    const opened = await this.#show(story, loading);
+    const { page, requests } = opened;
+    await storyDrawn(page, story.id);
+    await Promise.all([sleep(SETTLING_MS), animationsEnd(page)]);
+    if (loading.waitUntil === 'networkidle') await requests.finish(loading.timeLimit);
+    const failure = await readFailure(page);
     const root = page.locator(STORY_ROOT);
     const release = failure === null ? await interact(page, root, state) : null;
     try {
-      const lateFonts = await this.#fontsDoneWithout(page);
-      this.#lacksFonts = lateFonts.length > 0;
+      const lateFonts = await requests.fontsDoneWithout();
+      opened.lacksFonts = lateFonts.length > 0;
       return await look({ page, root, failure, lateFonts });
     } finally {
       await release?.().catch(() => {});
@@ -150,12 +142,20 @@ export class StoryPage {
     }
   }
 
+  async #show(story: Story, loading: Loading): Promise<OpenedPage> {
+    const opened = this.#opened;
+    if (opened && !opened.isOutdated && (await replaceStory(opened.page, story))) return opened;
+    return this.#load(story, loading);
+  }
+
   /** By its address, on a page of its own. */
-  async load({ id }: Story, { waitUntil, timeLimit }: Loading): Promise<Page> {
+  async #load({ id }: Story, { waitUntil, timeLimit }: Loading): Promise<OpenedPage> {
     this.leave();
     const page = await this.#openPage();
-    this.#page = page;
-    this.#follow(page);
+    const requests = new PageRequests(page, this.#address);
+    const opened = { page, requests, hearsOfChanges: false, isOutdated: false, lacksFonts: false };
+    this.#opened = opened;
+    this.#hearOfChanges(opened);
     await silenceWebpack(page);
 
     const address = `${this.#address}/iframe.html?id=${encodeURIComponent(id)}&viewMode=story`;
@@ -173,116 +173,35 @@ export class StoryPage {
     } catch (error) {
       throw new Error(`No story has appeared at ${address}.`, { cause: error });
     }
-    return page;
+    return opened;
   }
 
   leave(): void {
-    const page = this.#page;
-    this.#page = null;
-    this.#hearsOfChanges = false;
-    this.#isOutdated = false;
-    this.#lacksFonts = false;
-    this.#lateFonts = [];
-    this.#missing = [];
-    this.#slowestFont = 0;
+    const left = this.#opened;
+    this.#opened = null;
     // Nobody waits for it: a page that is reloaded while its picture is taken may never close.
-    page?.close().catch(() => {});
+    left?.page.close().catch(() => {});
   }
 
-  #follow(page: Page): void {
-    // The page's own list: one that is being closed still asks for things, and nobody hears how that ends.
-    const requests = new Set<Request>();
-    this.#requests = requests;
-    page.on('request', (request) => {
-      // A stream of news never ends.
-      if (request.resourceType() !== 'eventsource') requests.add(request);
-    });
-    const miss = (request: Request) => {
-      if (bringsFonts(request) && requests === this.#requests) this.#missing.push(request);
-    };
-    page.on('requestfinished', (request) => {
-      requests.delete(request);
-      if ((request.existingResponse()?.status() ?? 0) >= 400) miss(request);
-      if (request.resourceType() !== 'font' || requests !== this.#requests) return;
-      this.#slowestFont = Math.max(this.#slowestFont, request.timing().responseEnd);
-    });
-    page.on('requestfailed', (request) => {
-      requests.delete(request);
-      // Also said of what the page itself has given up; of fonts, of those that a server refuses.
-      const isGivenUp = request.failure()?.errorText === 'net::ERR_ABORTED';
-      if (!isGivenUp || request.resourceType() === 'font') miss(request);
-    });
-    page.on('websocket', (socket) => {
+  #hearOfChanges(opened: OpenedPage): void {
+    opened.page.on('websocket', (socket) => {
       socket.on('framereceived', ({ payload }) => {
         const [, news] = VITE_NEWS.exec(String(payload)) ?? [];
-        if (news === 'connected' && page === this.#page) this.#hearsOfChanges = true;
+        if (news === 'connected') opened.hearsOfChanges = true;
         // Vite tells every page of each request that fails, as a story's own may do whenever it is shown.
-        else if (news === 'error' && page === this.#page && this.#isInUse) this.#hearsOfChanges = false;
-        else if (news) this.#outdate(page);
+        else if (news === 'error' && this.#isInUse) opened.hearsOfChanges = false;
+        else if (news) this.#outdate(opened);
       });
-      socket.on('close', () => this.#outdate(page));
+      socket.on('close', () => this.#outdate(opened));
     });
   }
 
-  #outdate(page: Page): void {
-    if (page !== this.#page) return;
-    if (this.#isInUse) this.#isOutdated = true;
+  #outdate(opened: OpenedPage): void {
+    if (opened !== this.#opened) return;
+    if (this.#isInUse) opened.isOutdated = true;
     // Else it would load the new files for nobody.
     else this.leave();
   }
-
-  async #open(story: Story, loading: Loading): Promise<Page> {
-    const page = this.#page;
-    return page && !this.#isOutdated && (await replaceStory(page, story)) ? page : this.load(story, loading);
-  }
-
-  /** Answers the story's failure, or null. */
-  async #settle(page: Page, { id }: Story, { waitUntil, timeLimit }: Loading): Promise<string | null> {
-    await storyDrawn(page, id);
-    await Promise.all([sleep(SETTLING_MS), animationsEnd(page)]);
-    if (waitUntil === 'networkidle') await this.#finishLoading(timeLimit);
-    return readFailure(page);
-  }
-
-  async #fontsDoneWithout(page: Page): Promise<string[]> {
-    // A font that one address didn't have may have come from the next that its stylesheet names.
-    const isFontMissing = this.#missing.length > 0 && (await fontsFailed(page));
-    const missing = this.#missing
-      .filter((request) => (request.resourceType() === 'font' ? isFontMissing : this.#isElsewhere(request)))
-      .map((request) => request.url());
-    return [...new Set([...this.#lateFonts, ...missing, ...(await fontsLeftOut(page, this.#slowestFont))])];
-  }
-
-  #isElsewhere(request: Request): boolean {
-    return !request.url().startsWith(`${this.#address}/`);
-  }
-
-  async #finishLoading(timeLimit: number): Promise<void> {
-    const start = Date.now();
-    while (this.#requests.size > 0 || (this.#page && (await fontsAreLoading(this.#page)))) {
-      const waited = Date.now() - start;
-      const requests = [...this.#requests];
-      if (waited > UNREAD_MS && requests.every(isAnswered)) return this.#requests.clear();
-      const isElsewhere = requests.every((request) => this.#isElsewhere(request));
-      // Behind a firewall, web fonts may never come.
-      if (isElsewhere && waited > ELSEWHERE_MS) {
-        this.#lateFonts.push(...requests.filter(bringsFonts).map((request) => request.url()));
-        await this.#page?.evaluate('window.stop()');
-      }
-      if (waited > timeLimit) throw new Error(`Failed to load ${requests[0]?.url()}: no answer in time.`);
-      await sleep(SETTLING_MS);
-    }
-  }
-}
-
-/** Itself, or as the stylesheet that says where they lie. */
-function bringsFonts(request: Request): boolean {
-  return ['font', 'stylesheet'].includes(request.resourceType());
-}
-
-/** The browser never calls an answer finished that a script doesn't read, as one that only looks at its status. */
-function isAnswered(request: Request): boolean {
-  return request.resourceType() === 'fetch' && request.existingResponse() !== null;
 }
 
 /** Puts the first thing in the story that can be used into a state. Answers what ends it. */
