@@ -145,6 +145,8 @@ export class StoryPage {
   async #show(story: Story, loading: Loading): Promise<OpenedPage> {
     const opened = this.#opened;
     if (opened && !opened.isOutdated && (await replaceStory(opened.page, story))) return opened;
+    // The time was up meanwhile. Loaded anew, such a story would come in the way of the next one.
+    if (opened !== this.#opened) throw new Error('The page was left.');
     return this.#load(story, loading);
   }
 
