@@ -72,14 +72,11 @@ function baselineNames(stories: readonly Story[]): Map<string, string> {
   );
 }
 
-export function sanitizeForFilename(text: string): string {
-  return text
-    .replace(/[^\w-]+/g, '-')
-    .replace(/-+/g, '-')
-    .replace(/^-|-$/g, '');
+function sanitizeForFilename(text: string): string {
+  return text.replace(/\W+/g, '-').replace(/^-|-$/g, '');
 }
 
-export function diffPngs(
+function diffPngs(
   current: Buffer,
   baseline: Buffer,
 ): { diff: Buffer } & Required<Pick<StoryCapture, 'diffPercent'>> & Pick<StoryCapture, 'sizeChange'> {

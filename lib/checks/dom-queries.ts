@@ -1,7 +1,8 @@
+import type { Page } from 'playwright-core';
 import type { QueryDomResult, SelectorMatches, StoryElements } from '../../common/checks/visual-tests.ts';
 import type { DomQuery } from '../../common/contract/visual-tests.ts';
 import { visitStories } from './browser-run.ts';
-import { firstLine, type ShownStory } from './story-page.ts';
+import { firstLine } from './story-page.ts';
 import { findStories } from './storybook-stories.ts';
 import type { VisualTestPlace } from './visual-tests.ts';
 
@@ -32,30 +33,20 @@ export async function runQueryDom(
   const loading = { waitUntil, timeLimit: timeoutMs !== undefined && timeoutMs > 0 ? timeoutMs : TIME_LIMIT_MS };
   const subjects = stories.map((story) => ({ story, state }));
   const entries = await visitStories(subjects, storybook.address, loading, standInBrowser, async (see, { story }) => {
-    const entry: StoryElements = {
-      storyExport: story.name,
-      storyId: story.id,
-      state,
-      rootChildClassLists: [],
-      selectors: [],
-    };
-    try {
-      const found = await see((shown) => readElements(shown, selectors));
-      return { ...entry, ...found };
-    } catch (error) {
-      return { ...entry, warning: firstLine(error) };
-    }
+    const entry = { storyExport: story.name, storyId: story.id, state };
+    const seen = await see(async ({ page, failure }) => {
+      return failure === null ? readElements(page, selectors) : `The story failed to render: ${failure}`;
+    }).catch(firstLine);
+    if (typeof seen === 'string') return { ...entry, rootChildClassLists: [], selectors: [], warning: seen };
+    return { ...entry, ...seen };
   });
   return { componentName, storybookBaseUrl: storybook.address, stories: entries };
 }
 
-async function readElements(
-  { page, failure }: ShownStory,
+function readElements(
+  page: Page,
   selectors: string[],
-): Promise<Pick<StoryElements, 'rootChildClassLists' | 'selectors' | 'warning'>> {
-  if (failure !== null) {
-    return { rootChildClassLists: [], selectors: [], warning: `The story failed to render: ${failure}` };
-  }
+): Promise<Pick<StoryElements, 'rootChildClassLists' | 'selectors'>> {
   return page.evaluate((asked) => {
     const { document } = globalThis as unknown as ElementPage;
     const classesOf = (element: PageElement) => element.getAttribute('class') ?? '';

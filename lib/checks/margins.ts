@@ -1,14 +1,7 @@
 /** The strip around a story in its picture: focus rings, shadows and labels lie outside of its own box. */
 import { crc32 } from 'node:zlib';
 import { PNG } from 'pngjs';
-
-/** In pixels of a page. */
-export interface Area {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
+import type { Rectangle } from '../../common/desktop/desktop-shell.ts';
 
 /** What Storybook leaves around a story, in pixels. */
 export const MARGIN = 16;
@@ -18,7 +11,7 @@ const NOTE = 'tEXtMargin\0';
 const HEADER_END = 33;
 
 /** Fills up what lies beyond the page, where nothing is drawn, and notes the margin in the file. */
-export function withMargin(picture: Buffer, area: Area): Buffer {
+export function withMargin(picture: Buffer, area: Rectangle): Buffer {
   const [width, height] = [picture.readUInt32BE(16), picture.readUInt32BE(20)];
   if (width === area.width && height === area.height) return noteMargin(picture, MARGIN);
   const whole = new PNG({ width: area.width, height: area.height });

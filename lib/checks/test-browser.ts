@@ -2,6 +2,7 @@
  * The Chromium that the checks drive. Each copy of Playwright accepts only the build that its version names, kept in a
  * cache that all copies share.
  */
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join, sep } from 'node:path';
@@ -43,7 +44,7 @@ export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStat
       cacheDir: null,
       revision: null,
       otherRevisions: [],
-      installCommand: installCommandFor(libraryDir, { withDependencies: libraryDir !== undefined }),
+      installCommand: installCommandFor(libraryDir, true),
       error:
         libraryDir === undefined
           ? 'Playwright could not resolve a Chromium build for this platform.'
@@ -100,14 +101,10 @@ export function describeMissingBrowser(status: BrowserStatus, detail?: string): 
   return sentences.filter(Boolean).join(' ') + (detail ? `\n\n${detail}` : '');
 }
 
-/** Without a version, npx would take the newest Playwright, whose build the application's own doesn't accept. */
-export function installCommandFor(libraryDir?: string, { withDependencies = false } = {}): string {
-  const playwright = libraryDir === undefined ? `playwright@${ownPlaywrightVersion()}` : 'playwright';
-  return [
-    ...(libraryDir === undefined ? [] : [`cd ${shellQuote(libraryDir)}`]),
-    ...(withDependencies ? ['npm install'] : []),
-    `npx ${playwright} install chromium`,
-  ].join(' && ');
+function installCommandFor(libraryDir?: string, lacksPackages = false): string {
+  // Without a version, npx would take the newest Playwright, whose build the application's own doesn't accept.
+  if (libraryDir === undefined) return `npx playwright@${ownPlaywrightVersion()} install chromium`;
+  return `cd ${shellQuote(libraryDir)} && ${lacksPackages ? 'npm install && ' : ''}npx playwright install chromium`;
 }
 
 function shellQuote(text: string): string {
@@ -140,20 +137,19 @@ async function runInstall(onOutput: OnOutput, libraryDir?: string): Promise<Brow
     );
   }
   let tail = '';
-  const code = await new Promise<number | string | null>((resolve, reject) => {
-    const installer = startProcess(process.execPath, [cli, 'install', 'chromium'], {
-      cwd: libraryDir,
-      env: installerEnvironment(libraryDir),
-      stdio: ['ignore', 'pipe', 'pipe'],
+  const installer = startProcess(process.execPath, [cli, 'install', 'chromium'], {
+    cwd: libraryDir,
+    env: installerEnvironment(libraryDir),
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
+  for (const stream of [installer.stdout, installer.stderr]) {
+    stream?.setEncoding('utf8').on('data', (text: string) => {
+      tail = (tail + text).slice(-TAIL_CHARS);
+      onOutput(text);
     });
-    for (const stream of [installer.stdout, installer.stderr]) {
-      stream?.setEncoding('utf8').on('data', (text: string) => {
-        tail = (tail + text).slice(-TAIL_CHARS);
-        onOutput(text);
-      });
-    }
-    installer.once('error', ({ message }) => reject(new Error(`Could not start the Playwright installer: ${message}`)));
-    installer.once('close', (exitCode, signal) => resolve(exitCode ?? signal));
+  }
+  const [code, signal] = await once(installer, 'close').catch(({ message }) => {
+    throw new Error(`Could not start the Playwright installer: ${message}`);
   });
 
   const status = await getBrowserStatus(libraryDir);
@@ -161,6 +157,6 @@ async function runInstall(onOutput: OnOutput, libraryDir?: string): Promise<Brow
   undownloadable.add(status.executablePath);
   const output = tail.replace(PROGRESS_ROWS, '').trim();
   throw new Error(
-    `Playwright browser install exited with code ${code} but the browser is still missing. Run this by hand to see the full output: ${command}${output && `\n\n${output}`}`,
+    `Playwright browser install exited with code ${code ?? signal} but the browser is still missing. Run this by hand to see the full output: ${command}${output && `\n\n${output}`}`,
   );
 }

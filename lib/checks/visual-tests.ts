@@ -2,9 +2,10 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright-core';
 import type { InteractionState, StoryCapture, VisualTestResult } from '../../common/checks/visual-tests.ts';
 import type { VisualTestRequest } from '../../common/contract/visual-tests.ts';
+import type { Rectangle } from '../../common/desktop/desktop-shell.ts';
 import { Baselines } from './baselines.ts';
 import { type See, visitStories } from './browser-run.ts';
-import { type Area, MARGIN, noteMargin, withMargin } from './margins.ts';
+import { MARGIN, noteMargin, withMargin } from './margins.ts';
 import { firstLine, type ShownStory, type StoryState } from './story-page.ts';
 import { scrollPosition } from './storybook-preview.ts';
 import { findStories, type RunningStorybook } from './storybook-stories.ts';
@@ -31,11 +32,8 @@ export async function runVisualTest(request: VisualTestRequest, place: VisualTes
 
   const capture = async (see: See, { story, state }: StoryState): Promise<StoryCapture> => {
     const entry = { storyExport: story.name, storyId: story.id, state };
-    const seen = await see(async (shown) => ({ ...shown, picture: await photograph(shown) })).catch((error) => ({
-      picture: null,
-      failure: firstLine(error),
-    }));
-    if (seen.picture === null) return { ...entry, screenshot: '', warning: seen.failure as string };
+    const seen = await see(async (shown) => ({ ...shown, picture: await photograph(shown) })).catch(firstLine);
+    if (typeof seen === 'string') return { ...entry, screenshot: '', warning: seen };
     const { picture, failure, lateFonts } = seen;
     const screenshot = picture.toString('base64');
     // A picture of an error message is no baseline, and no match of one either.
@@ -83,7 +81,7 @@ async function photograph({ page, root, failure }: ShownStory): Promise<Buffer> 
 }
 
 /** In whole pixels. */
-function around({ x, y, width, height }: Area): Area {
+function around({ x, y, width, height }: Rectangle): Rectangle {
   const [left, top] = [Math.floor(x) - MARGIN, Math.floor(y) - MARGIN];
   return {
     x: left,
@@ -93,7 +91,7 @@ function around({ x, y, width, height }: Area): Area {
   };
 }
 
-async function areaInDocument(page: Page, root: Locator): Promise<Area> {
+async function areaInDocument(page: Page, root: Locator): Promise<Rectangle> {
   // What is fixed to the window moves with it.
   await root.scrollIntoViewIfNeeded();
   const [box, scrolled] = [await root.boundingBox(), await scrollPosition(page)];
