@@ -1,6 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { findPackageJSON } from 'node:module';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { lt } from 'semver';
 import { type CanvasFramework, canvasFramework, isCanvasFramework } from '../../common/canvas/canvas-framework.ts';
 import {
@@ -10,6 +9,7 @@ import {
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
 } from '../../common/platforms/platform-conventions.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 
 export const DEFAULT_CANVAS_PORT = 6010;
 
@@ -35,16 +35,6 @@ export function canvasPortPreference(conventions: PlatformConventions): PortPref
   const url = URL.parse(conventionText(conventions, 'canvas', 'baseUrl')?.trim() ?? '');
   if (!url || url.port === '0') return { port: DEFAULT_CANVAS_PORT, pinned: false };
   return { port: Number(url.port) || (url.protocol === 'https:' ? 443 : 80), pinned: true };
-}
-
-/** The folder of an installed package, as Node would find it from there. */
-export function findPackageDir(fromDir: string, name: string): string | null {
-  try {
-    const manifest = findPackageJSON(name, join(fromDir, 'package.json'));
-    return manifest === undefined ? null : dirname(manifest);
-  } catch {
-    return null;
-  }
 }
 
 /** The first installed of the Storybook packages that could render the stories. */

@@ -6,6 +6,7 @@ import type { PlatformConventions } from '../../common/platforms/platform-conven
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { rm } from '../files/held-files.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
@@ -13,7 +14,6 @@ import { waitingPackages } from '../platforms/background-install.ts';
 import {
   canvasUnsupportedReason,
   declaredStories,
-  findPackageDir,
   outdatedPackage,
   resolveFrameworkPackage,
   storyFolders,

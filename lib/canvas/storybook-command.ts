@@ -1,11 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { findPackageJSON } from 'node:module';
 import { dirname, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { satisfies, validRange } from 'semver';
 import { NODE_UNFIT } from '../../common/canvas/storybook.ts';
 import { isRecord } from '../../common/values/records.ts';
+import { upwards } from '../files/folders.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { type StorybookSettings, settingsOption } from '../layout/storybook-settings.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
@@ -48,15 +49,7 @@ export function spawnStorybook(
 }
 
 export function isInstalled(cwd: string): boolean {
-  return isUnpacked(cwd) || packedPackages(cwd) !== null;
-}
-
-function isUnpacked(cwd: string): boolean {
-  try {
-    return findPackageJSON('storybook', join(cwd, 'package.json')) !== undefined;
-  } catch {
-    return false;
-  }
+  return findPackageDir(cwd, 'storybook') !== null || packedPackages(cwd) !== null;
 }
 
 /**
@@ -64,12 +57,9 @@ function isUnpacked(cwd: string): boolean {
  * otherwise. Null where they lie in `node_modules`.
  */
 export function packedPackages(cwd: string): string | null {
-  if (isUnpacked(cwd)) return null;
-  for (let folder = cwd; ; folder = dirname(folder)) {
-    const file = join(folder, '.pnp.cjs');
-    if (existsSync(file)) return file;
-    if (folder === dirname(folder)) return null;
-  }
+  if (findPackageDir(cwd, 'storybook') !== null) return null;
+  const files = upwards(cwd).map((folder) => join(folder, '.pnp.cjs'));
+  return files.find((file) => existsSync(file)) ?? null;
 }
 
 function loadingOptions(packed: string): string[] {

@@ -1,8 +1,9 @@
 /** A copy of Playwright: the application's own, or the one that a component library brings for its tests. */
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { chromium } from 'playwright-core';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { getBundledEnv } from '../process/node-paths.ts';
 import { execNode } from '../process/spawn-utils.ts';
 
@@ -25,16 +26,12 @@ export async function resolveExecutablePath(libraryDir?: string): Promise<string
 
 /** The copy's command line; null without one. */
 export function resolvePlaywrightCli(libraryDir?: string): string | null {
-  try {
-    const manifest =
-      libraryDir === undefined
-        ? createRequire(import.meta.url).resolve('playwright-core/package.json')
-        : createRequire(join(libraryDir, 'package.json')).resolve('playwright/package.json');
-    const cli = join(dirname(manifest), 'cli.js');
-    return existsSync(cli) ? cli : null;
-  } catch {
-    return null;
-  }
+  const folder =
+    libraryDir === undefined
+      ? findPackageDir(import.meta.dirname, 'playwright-core')
+      : findPackageDir(libraryDir, 'playwright');
+  const cli = folder && join(folder, 'cli.js');
+  return cli && existsSync(cli) ? cli : null;
 }
 
 export function ownPlaywrightVersion(): string {

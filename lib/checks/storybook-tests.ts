@@ -1,7 +1,6 @@
 /** Runs a component's stories as tests, by the library's own Vitest in a real browser. */
 import { existsSync } from 'node:fs';
 import { mkdtemp, readdir, readFile } from 'node:fs/promises';
-import { findPackageJSON } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { AuditError, TestRunnerAudit } from '../../common/checks/audits.ts';
@@ -10,6 +9,7 @@ import { renderNameTemplate } from '../../common/components/component-names.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { renderingFiles } from '../components/rendering-files.ts';
 import { rm } from '../files/held-files.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
@@ -49,7 +49,7 @@ export async function runStorybookTests(
   if (!file) throw new Error(`Stories file not found: ${named || portableRelative(directory, stories)}`);
 
   // A library that lives elsewhere is never given files.
-  if (declaredLibraryRoot(conventions) === null && hasStorybookAddon(dsLibDir)) {
+  if (declaredLibraryRoot(conventions) === null && findPackageDir(dsLibDir, '@storybook/addon-vitest') !== null) {
     await ensureStorybookVitestConfig(dsLibDir);
   }
   const browser = await chooseBrowser((await takesOtherBrowser(dsLibDir)) ? standInBrowser : null, dsLibDir);
@@ -118,14 +118,6 @@ export function interpretVitestStorybookOutput(stdout: string, stderr: string, p
     stdout: stdout.slice(0, LONGEST_OUTPUT),
     stderr: stderr.slice(0, LONGEST_OUTPUT),
   } satisfies AuditError;
-}
-
-function hasStorybookAddon(libraryDir: string): boolean {
-  try {
-    return findPackageJSON('@storybook/addon-vitest', join(libraryDir, 'package.json')) !== undefined;
-  } catch {
-    return false;
-  }
 }
 
 /** Only a configuration that asks for it starts another browser than the one that the library's Playwright wants. */

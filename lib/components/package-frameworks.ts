@@ -1,7 +1,7 @@
 /** Which of the packages that a component imports work with one framework only. */
-import { findPackageJSON } from 'node:module';
 import { join } from 'node:path';
 import { fieldsOf } from '../../common/values/records.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 
 /** By the package that a package built for it asks for. Web components, Lit's among them, work with every framework. */
@@ -24,8 +24,8 @@ export async function packageFrameworks(
 }
 
 async function frameworksOf(libraryDir: string, name: string): Promise<string[]> {
-  const path = locate(libraryDir, name);
-  const manifest = path && fieldsOf(await readJsonLeniently(path));
+  const folder = findPackageDir(libraryDir, name);
+  const manifest = folder && fieldsOf(await readJsonLeniently(join(folder, 'package.json')));
   // Of a library without its packages the names are all that is known.
   if (!manifest) return Object.values(FRAMEWORKS).filter((framework) => name.split(/[^a-z]+/).includes(framework));
   const about = fieldsOf(manifest.peerDependenciesMeta);
@@ -35,12 +35,4 @@ async function frameworksOf(libraryDir: string, name: string): Promise<string[]>
     ...Object.keys(fieldsOf(manifest.dependencies)),
   ];
   return Object.keys(FRAMEWORKS).flatMap((one) => (asked.includes(one) ? (FRAMEWORKS[one] ?? []) : []));
-}
-
-function locate(libraryDir: string, name: string): string | undefined {
-  try {
-    return findPackageJSON(name, join(libraryDir, 'package.json'));
-  } catch {
-    return undefined;
-  }
 }

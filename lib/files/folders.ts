@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { cp, stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { rename } from './held-files.ts';
 
@@ -23,6 +24,12 @@ export function askForFolder(path: string, patienceMs: number, isThere = isFolde
   questions.set(path, question);
   const patienceLeft = Math.max(0, question.askedAt + patienceMs - Date.now());
   return Promise.race([question.answer, wait(patienceLeft, null, { ref: false })]);
+}
+
+/** A folder and all above it, the nearest first. */
+export function upwards(folder: string): string[] {
+  const above = dirname(folder);
+  return above === folder ? [folder] : [folder, ...upwards(above)];
 }
 
 /** To a place where nothing is yet. On another device what was moved stays behind too. */

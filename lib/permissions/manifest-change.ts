@@ -1,7 +1,8 @@
-import { findPackageJSON } from 'node:module';
+import { dirname } from 'node:path';
 import { validRange } from 'semver';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 
 /** The entries of a manifest that describe the package. All others are read by npm, or by a tool as its settings. */
 const DESCRIBING =
@@ -35,11 +36,7 @@ export function leadsToOther(file: string, before: string, after: string): boole
 }
 
 function isInstalled(name: string, file: string): boolean {
-  try {
-    return findPackageJSON(name, file) !== undefined;
-  } catch {
-    return false;
-  }
+  return findPackageDir(dirname(file), name) !== null;
 }
 
 function runningEntries(manifest: unknown): Map<string, string> {

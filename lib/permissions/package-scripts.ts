@@ -3,6 +3,7 @@ import { glob } from 'node:fs/promises';
 import { basename, dirname, join, matchesGlob, resolve } from 'node:path';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
+import { upwards } from '../files/folders.ts';
 import type { Command } from './agent-files.ts';
 
 export interface PackageScript extends Command {
@@ -63,9 +64,6 @@ function namesOf(words: readonly string[], installs: boolean): (name: string) =>
   return (name) =>
     isMeant(name) || isMeant(name.replace(/^(pre|post)/, '')) || (installs && WITH_PACKAGES.includes(name));
 }
-
-const upwards = (folder: string): string[] =>
-  dirname(folder) === folder ? [folder] : [folder, ...upwards(dirname(folder))];
 
 /** Package managers look in the folders above, too. */
 async function packageAround(folder: string, looksAbove: boolean, read: Read): Promise<string | null> {

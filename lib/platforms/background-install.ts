@@ -3,9 +3,10 @@
  * goes by the settings that lie in there, and these name programs: such a package waits until somebody installs them all.
  */
 import { existsSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
+import { upwards } from '../files/folders.ts';
 import { ProcessFailure } from '../process/run-process.ts';
 import { type ExecOptions, execNpm, QUIETLY } from '../process/spawn-utils.ts';
 
@@ -50,7 +51,6 @@ function fromElsewhere(folder: string): string[] {
 }
 
 function isInstalled(name: string, folder: string): boolean {
-  if (existsSync(join(folder, 'node_modules', name)) || existsSync(join(folder, '.pnp.cjs'))) return true;
-  const above = dirname(folder);
-  return above !== folder && isInstalled(name, above);
+  const places = upwards(folder).flatMap((one) => [join(one, 'node_modules', name), join(one, '.pnp.cjs')]);
+  return places.some((place) => existsSync(place));
 }

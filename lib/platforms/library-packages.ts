@@ -1,7 +1,8 @@
 /** Installs the packages of a library that its project brings along, as the project itself does. */
 import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { isRecord } from '../../common/values/records.ts';
+import { join } from 'node:path';
+import { fieldsOf } from '../../common/values/records.ts';
+import { upwards } from '../files/folders.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { waitingPackages } from './background-install.ts';
@@ -16,21 +17,15 @@ type Install = ['npm' | 'npx', ...string[]];
 export function lacksPackages(libraryDir: string): boolean {
   if (!existsSync(join(libraryDir, 'package.json'))) return false;
   if (waitingPackages(libraryDir).length > 0) return true;
-  for (let folder = libraryDir; ; folder = dirname(folder)) {
-    if (existsSync(join(folder, 'node_modules'))) return false;
-    if (folder === dirname(folder)) return true;
-  }
+  return !upwards(libraryDir).some((folder) => existsSync(join(folder, 'node_modules')));
 }
 
 /** Leaves the project's lock file as it is, and makes none. */
 export async function installPackages(job: RunningJob, projectRoot: string, libraryDir: string): Promise<void> {
-  let folder = libraryDir;
-  while (!lockedInstall(folder, '') && folder !== projectRoot && isWithin(projectRoot, dirname(folder))) {
-    folder = dirname(folder);
-  }
-  const manifest = await readJsonLeniently(join(folder, 'package.json'));
-  const manager = isRecord(manifest) && typeof manifest.packageManager === 'string' ? manifest.packageManager : '';
-  const install = lockedInstall(folder, manager.replace(/\+.*/, ''));
+  const own = upwards(libraryDir).filter((folder) => isWithin(projectRoot, folder));
+  const folder = own.find((one) => lockedInstall(one, '')) ?? libraryDir;
+  const { packageManager } = fieldsOf(await readJsonLeniently(join(folder, 'package.json')));
+  const install = lockedInstall(folder, String(packageManager ?? '').replace(/\+.*/, ''));
   const [command, ...args]: Install = install ?? ['npm', 'install', '--include=optional', '--no-package-lock'];
   await runCommand(job, 'install_packages', command, args, { cwd: install ? folder : libraryDir });
 }

@@ -2,7 +2,6 @@
 import { join } from 'node:path';
 import type { DistributionResult } from '../../common/releases/releases.ts';
 import { fieldsOf } from '../../common/values/records.ts';
-import { findPackageDir } from '../canvas/canvas-conventions.ts';
 import { downloadBlob, prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
 import {
@@ -12,6 +11,7 @@ import {
   listDistributionTargets,
   startDistribution,
 } from '../cloud/releases.ts';
+import { findPackageDir } from '../files/installed-packages.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
 import { requirePrograms } from '../permissions/approved-commands.ts';
 import { runDistributionBuild } from './distribution-build.ts';

@@ -3,7 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newerThanReact18 } from '../../../common/platforms/react-versions.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
-import { findPackageDir } from '../../canvas/canvas-conventions.ts';
+import { findPackageDir } from '../../files/installed-packages.ts';
 import { readJson } from '../../files/json-file.ts';
 import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
 
