@@ -1,6 +1,6 @@
 import { platforms } from '../common/contract/platforms.ts';
 import { startStorybookForActiveProject } from '../lib/canvas/active-storybook.ts';
-import { stopStorybook } from '../lib/canvas/storybook-server.ts';
+import { storybookServer } from '../lib/canvas/storybook-server.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { isInCloud } from '../lib/layout/corvalen-config.ts';
 import { getActivePlatformContext } from '../lib/layout/platform-context.ts';
@@ -34,7 +34,7 @@ export const registerPlatformHandlers = ({ window }: Desktop) =>
       const adopted = adoptLibrary(projectRoot, id, componentsFolder);
       // A Storybook that runs already would go on showing the former library.
       void adopted.then(
-        () => stopStorybook().then(startStorybookForActiveProject),
+        () => storybookServer.stop().then(startStorybookForActiveProject),
         () => {},
       );
       return ok(adopted);

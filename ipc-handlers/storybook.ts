@@ -1,18 +1,18 @@
 import { storybook } from '../common/contract/storybook.ts';
 import { startActiveStorybook } from '../lib/canvas/active-storybook.ts';
 import { shownStory } from '../lib/canvas/shown-story.ts';
-import { getStorybookState, setStorybookWindow, stopStorybook } from '../lib/canvas/storybook-server.ts';
+import { storybookServer } from '../lib/canvas/storybook-server.ts';
 import { forgetRefusals } from '../lib/permissions/approved-commands.ts';
 import { type Desktop, inProject, ok, serve } from './serve.ts';
 
 export const registerStorybookHandlers = ({ window }: Desktop) => {
-  setStorybookWindow(window);
+  storybookServer.open(window);
   return serve(storybook, {
-    getStorybookStatus: () => ({ ...getStorybookState(), shownStory: shownStory(window) }),
+    getStorybookStatus: () => ({ ...storybookServer.state, shownStory: shownStory(window) }),
     startStorybookProcess: inProject(async (projectRoot) => {
       await forgetRefusals(projectRoot);
       return ok(startActiveStorybook());
     }),
-    stopStorybookProcess: () => ok(stopStorybook()),
+    stopStorybookProcess: () => ok(storybookServer.stop()),
   });
 };

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { projectWithStorybook } from '../e2e/harness/fake-storybook.ts';
 import { freePort } from '../e2e/harness/ports.ts';
 import { freshHome } from '../e2e/harness/project.ts';
-import { closeStorybook, setStorybookWindow, startStorybook } from '../lib/canvas/storybook-server.ts';
+import { storybookServer } from '../lib/canvas/storybook-server.ts';
 import { updateSettings } from '../lib/settings/settings-store.ts';
 import type { Desktop } from './serve.ts';
 import { registerVisualTestHandlers } from './visual-tests.ts';
@@ -11,9 +11,9 @@ test('a component is looked for once a Storybook that is starting has come up', 
   await freshHome();
   const project = await projectWithStorybook({ react: { port: await freePort(), delay: 500 } });
   await updateSettings(() => ({ projectRoot: project.root }));
-  setStorybookWindow({ send: () => {} });
-  onTestFinished(closeStorybook);
-  void startStorybook(project.at('platforms'), 'react');
+  storybookServer.open({ send: () => {} });
+  onTestFinished(() => storybookServer.close());
+  void storybookServer.start(project.at('platforms'), 'react');
 
   const services = registerVisualTestHandlers({ shell: { installedBrowser: null } } as unknown as Desktop);
   const queryDom = services.find(({ operation }) => operation.name === 'queryDom')?.handler;

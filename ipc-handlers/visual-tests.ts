@@ -3,7 +3,7 @@ import { strangerAtAddress } from '../common/canvas/storybook.ts';
 import { storybookBaseUrl, storybookRoot } from '../common/canvas/storybook-address.ts';
 import { componentFileNames } from '../common/components/component-file-names.ts';
 import { visualTests } from '../common/contract/visual-tests.ts';
-import { storybookStarted } from '../lib/canvas/storybook-server.ts';
+import { storybookServer } from '../lib/canvas/storybook-server.ts';
 import { BASELINES_FOLDER } from '../lib/checks/baselines.ts';
 import { hearOwnDownloads } from '../lib/checks/browser-choice.ts';
 import { runQueryDom } from '../lib/checks/dom-queries.ts';
@@ -17,7 +17,7 @@ import { type Desktop, inProject, serve } from './serve.ts';
 export const registerVisualTestHandlers = ({ shell, window }: Desktop) => {
   const placeOf = async (projectRoot: string, askedAddress?: string): Promise<VisualTestPlace> => {
     // Another project may have a component of the same name.
-    const own = askedAddress ? null : await storybookStarted();
+    const own = askedAddress ? null : await storybookServer.started();
     const stranger = own && strangerAtAddress(own);
     if (stranger) throw new Error(stranger);
     const { conventions, dsLibDir } = await getActivePlatformContext(projectRoot);

@@ -1,6 +1,5 @@
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
-import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { mayRunPrograms } from '../permissions/approved-commands.ts';
@@ -9,7 +8,6 @@ import { followTokenModes } from '../platforms/preview-modes.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { spawnNode } from '../process/spawn-utils.ts';
 import { getProjectRoot } from '../settings/settings-store.ts';
-import { resolveTemplatePath } from '../settings/template-path.ts';
 import { CanvasServer } from './canvas-server.ts';
 
 let opened: CanvasServer | null = null;
@@ -33,9 +31,7 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
         env: previewEnvironment(projectRoot, { ...process.env, FORCE_COLOR: '0' }),
         stdio: ['ignore', 'pipe', 'pipe'],
       }),
-    readConventions,
     mayRunPrograms,
-    templatesDir: resolveTemplatePath('canvas'),
     onChange: (state) => window.send('canvas', state),
   });
   closeAtQuit(() => server.close());

@@ -6,7 +6,7 @@ import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
 import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
 import { leaveOtherCanvases } from './active-canvas.ts';
-import { getServedPlatformsDir, startStorybook, stopStorybook } from './storybook-server.ts';
+import { storybookServer } from './storybook-server.ts';
 
 /** Counts the calls below, so that one which read an older state gives way. */
 let newest = 0;
@@ -19,7 +19,7 @@ export async function startActiveStorybook(): Promise<void> {
   const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   const { active } = await readPlatformsManifest(platformsManifestPath);
   await followTokenModes(projectRoot);
-  if (own === newest) await startStorybook(platformsDir, active);
+  if (own === newest) await storybookServer.start(platformsDir, active);
 }
 
 /**
@@ -39,7 +39,7 @@ export async function startStorybookForActiveProject(): Promise<void> {
     void leaveOtherCanvases(platformsDir);
     if (existsSync(platformsManifestPath)) await startActiveStorybook();
     // Another project's components would stand in this one's studio.
-    else if (![null, platformsDir].includes(getServedPlatformsDir())) await stopStorybook();
+    else if (![undefined, platformsDir].includes(storybookServer.served?.platformsDir)) await storybookServer.stop();
   } catch {
     // Storybook's status tells what there is to tell, and the designer can start it by hand.
   }

@@ -11,8 +11,6 @@ import {
 } from '../../common/platforms/platform-conventions.ts';
 import { findPackageDir } from '../files/installed-packages.ts';
 
-export const DEFAULT_CANVAS_PORT = 6010;
-
 /** The packages of Storybook through which the canvas can render a framework. */
 const PACKAGES: Readonly<Record<CanvasFramework, readonly string[]>> = {
   react: ['@storybook/react-vite', '@storybook/react'],
@@ -23,18 +21,6 @@ export function canvasUnsupportedReason(conventions: PlatformConventions): strin
   const framework = canvasFramework(conventions);
   if (isCanvasFramework(framework)) return null;
   return `The canvas renders React stories so far; this platform is ${framework}, so the preview uses its Storybook.`;
-}
-
-export interface PortPreference {
-  port: number;
-  /** The platform names it: the canvas is served there or not at all. */
-  pinned: boolean;
-}
-
-export function canvasPortPreference(conventions: PlatformConventions): PortPreference {
-  const url = URL.parse(conventionText(conventions, 'canvas', 'baseUrl')?.trim() ?? '');
-  if (!url || url.port === '0') return { port: DEFAULT_CANVAS_PORT, pinned: false };
-  return { port: Number(url.port) || (url.protocol === 'https:' ? 443 : 80), pinned: true };
 }
 
 /** The first installed of the Storybook packages that could render the stories. */

@@ -2,15 +2,13 @@ import { readdir, stat } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { SECRET_FILES } from '../../common/project/secret-files.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
-import { resolveTemplatePath } from '../settings/template-path.ts';
 import { writeCanvasRuntime } from './canvas-files.ts';
 
 const packages = (...names: string[]) =>
   Object.fromEntries(names.map((name) => [`node_modules/${name}/package.json`, { name, version: '10.0.0' }]));
 const INSTALLED = { 'package.json': {}, ...packages('vite', '@storybook/react-vite') };
 const old = (name: string) => ({ [`node_modules/${name}/package.json`]: { name, version: '7.6.24' } });
-const write = (library: Project, conventions = {}) =>
-  writeCanvasRuntime(library.root, conventions, resolveTemplatePath('canvas'));
+const write = (library: Project, conventions = {}) => writeCanvasRuntime(library.root, conventions);
 
 test('puts the page into the library with what its platform says, in place of an earlier one', async () => {
   const library = await freshProject({
@@ -74,7 +72,7 @@ test('lies with the packages for the stories, where a Storybook beside the libra
     ),
   });
   const conventions = { storybook: { cwd: '../../apps/docs' } };
-  const { home } = await writeCanvasRuntime(project.at('packages/ui'), conventions, resolveTemplatePath('canvas'));
+  const { home } = await writeCanvasRuntime(project.at('packages/ui'), conventions);
   expect(home).toBe(project.at('apps/docs'));
   const config = await project.text('apps/docs/.corvalen/canvas/node_modules/vite.config.mjs');
   expect(config).toContain(`"dsLibDir": "${project.at('packages/ui')}"`);

@@ -11,6 +11,7 @@ import { isWithin } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
 import { waitingPackages } from '../platforms/background-install.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
 import {
   canvasUnsupportedReason,
   declaredStories,
@@ -51,7 +52,6 @@ function canvasHome(libraryDir: string, conventions: PlatformConventions): strin
 export async function writeCanvasRuntime(
   libraryDir: string,
   conventions: PlatformConventions,
-  templatesDir: string,
 ): Promise<{ runtimeDir: string; viteDir: string; home: string }> {
   const unsupported = canvasUnsupportedReason(conventions);
   if (unsupported) throw new Error(unsupported);
@@ -83,7 +83,7 @@ export async function writeCanvasRuntime(
   const folder = join(home, '.corvalen', 'canvas');
   const runtimeDir = join(folder, PACKAGES);
   const options = await canvasConfigOptions(libraryDir, home, conventions, { frameworkPackage, runtimeDir });
-  const files = await canvasFiles(templatesDir, options);
+  const files = await canvasFiles(options);
   await claim(folder, [...files.keys(), STORIES_MODULE, MARK]);
   await keepOutOfGit(dirname(folder));
   await replaceFiles(runtimeDir, files);
@@ -116,7 +116,8 @@ async function canvasConfigOptions(
 }
 
 /** Every file of the canvas by its path. Declarations are for the compiler that checks the templates. */
-async function canvasFiles(templatesDir: string, options: object): Promise<Map<string, string>> {
+async function canvasFiles(options: object): Promise<Map<string, string>> {
+  const templatesDir = resolveTemplatePath('canvas');
   const names = (await readdir(templatesDir, { recursive: true })).filter((name) =>
     /(?<!\.d)\.(css|html|mjs|ts)$/.test(name),
   );
@@ -124,16 +125,13 @@ async function canvasFiles(templatesDir: string, options: object): Promise<Map<s
   for (const name of SHARED) {
     sources.set(join('src', name), join(import.meta.dirname, '..', '..', 'common', 'canvas', name));
   }
-  const read = async ([name, source]: [string, string]): Promise<[string, string]> => [
-    name,
-    await readFile(source, 'utf8'),
-  ];
-  const files = new Map(await Promise.all([...sources].map(read)));
+  const reading = [...sources].map(async ([name, source]) => [name, await readFile(source, 'utf8')] as const);
+  const files = new Map(await Promise.all(reading));
   files.set(VITE_CONFIG, renderCanvasViteConfig(files.get(VITE_CONFIG) ?? '', options));
   return files;
 }
 
-export function renderCanvasViteConfig(template: string, options: object): string {
+function renderCanvasViteConfig(template: string, options: object): string {
   if (!template.includes(OPTIONS_MARKER)) {
     throw new Error('canvas vite.config.mjs template is missing its options marker');
   }

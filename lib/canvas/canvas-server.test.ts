@@ -4,9 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import { freePort, isListening } from '../../e2e/harness/ports.ts';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
-import { readConventions } from '../layout/platform-context.ts';
 import { startProcess } from '../process/run-process.ts';
-import { resolveTemplatePath } from '../settings/template-path.ts';
 import { CanvasServer, type CanvasServerOptions } from './canvas-server.ts';
 
 /** Does for a library's Vite. */
@@ -41,8 +39,6 @@ function serve(project: Project, options: Partial<CanvasServerOptions> = {}) {
       children.push(child);
       return child;
     },
-    readConventions,
-    templatesDir: resolveTemplatePath('canvas'),
     onChange: (state) => states.push(state),
     ...options,
   });

@@ -4,11 +4,12 @@ import { dirname, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
-import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { failureText } from '../../common/text/failure-text.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
+import { readConventions } from '../layout/platform-context.ts';
 import { endChild } from '../process/children.ts';
 import { canvasUnsupportedReason } from './canvas-conventions.ts';
 import { PackagesMissingError, writeCanvasRuntime } from './canvas-files.ts';
@@ -33,13 +34,17 @@ const STOPPED: CanvasServerState = {
 export interface CanvasServerOptions {
   /** Starts a script in a folder, with its output readable. */
   spawnNode(script: string, args: string[], cwd: string, projectRoot: string): ChildProcess;
-  readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions>;
   /** Asks the user where the project isn't known yet. */
   mayRunPrograms?: (projectRoot: string, signal: AbortSignal) => Promise<boolean>;
-  templatesDir: string;
   /** Gets the whole state after every change. */
   onChange(state: CanvasServerState): void;
   startLimitMs?: number;
+}
+
+interface Served {
+  /** The project's folder of platforms. */
+  platformsDir: string;
+  platformId: string;
 }
 
 /** Serves the canvas for one platform at a time, with the library's own Vite. What goes wrong is told by the state. */
@@ -49,9 +54,9 @@ export class CanvasServer {
   #isClosed = false;
   #state = STOPPED;
   /** What was last asked for; null for a stop. */
-  #wanted: string | null = null;
+  #wanted: Served | null = null;
   /** What the child serves. */
-  #served: string | null = null;
+  #served: Served | null = null;
   /** What `platform.yml` said when it was started. */
   #settings = '';
   #child: ChildProcess | null = null;
@@ -67,10 +72,10 @@ export class CanvasServer {
   /** Answers once nothing is left to start. */
   async start(platformsDir: string, platformId: string): Promise<CanvasServerState> {
     if (this.#isClosed) return this.getState();
-    const key = `${resolve(platformsDir)}\0${platformId}`;
-    const isOnItsWay = this.#requests.isBusy && this.#wanted === key;
-    this.#wanted = key;
-    const launch = (overtaken: AbortSignal) => this.#launch(key, platformsDir, platformId, overtaken);
+    const wanted = { platformsDir: resolve(platformsDir), platformId };
+    const isOnItsWay = this.#requests.isBusy && isDeepStrictEqual(this.#wanted, wanted);
+    this.#wanted = wanted;
+    const launch = (overtaken: AbortSignal) => this.#launch(wanted, overtaken);
     await (isOnItsWay ? this.#requests.outcome : this.#requests.ask(launch));
     return this.getState();
   }
@@ -87,18 +92,17 @@ export class CanvasServer {
 
   /** Starts what is served anew. */
   async renew(): Promise<void> {
-    const key = this.#wanted;
-    const [platformsDir, platformId] = key?.split('\0') ?? [];
-    if (key === null || !platformsDir || !platformId || this.#isClosed) return;
-    await this.#requests.ask((overtaken) => {
-      this.#served = null;
-      return this.#launch(key, platformsDir, platformId, overtaken);
+    const wanted = this.#wanted;
+    if (!wanted) return;
+    await this.#requests.ask(async (overtaken) => {
+      await this.#end();
+      await this.#launch(wanted, overtaken);
     });
   }
 
   /** Ends what is served for another project: a large library takes hundreds of megabytes. */
   async leaveOthers(platformsDir: string): Promise<void> {
-    if (this.#wanted?.startsWith(`${resolve(platformsDir)}\0`) === false) await this.stop();
+    if (this.#wanted && this.#wanted.platformsDir !== resolve(platformsDir)) await this.stop();
   }
 
   /** For quitting: nothing starts any more. */
@@ -107,27 +111,27 @@ export class CanvasServer {
     await this.stop();
   }
 
-  async #launch(key: string, platformsDir: string, platformId: string, overtaken: AbortSignal): Promise<void> {
-    if (this.#served === key && this.#child && this.#state.status === 'running') {
-      const now = await this.#options.readConventions(platformsDir, platformId).then(JSON.stringify, () => null);
+  async #launch(wanted: Served, overtaken: AbortSignal): Promise<void> {
+    const { platformsDir, platformId } = wanted;
+    if (isDeepStrictEqual(this.#served, wanted) && this.#child && this.#state.status === 'running') {
+      const now = await readConventions(platformsDir, platformId).then(JSON.stringify, () => null);
       // With a mistake in the file, what it said before still holds.
       if (now === null || now === this.#settings) return;
     }
     await this.#end();
-    this.#served = key;
+    this.#served = wanted;
     this.#change({ ...STOPPED, status: 'starting', platformId });
     try {
-      const conventions = await this.#options.readConventions(platformsDir, platformId);
+      const conventions = await readConventions(platformsDir, platformId);
       this.#settings = JSON.stringify(conventions);
       const unsupported = canvasUnsupportedReason(conventions);
       if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
-      const projectRoot = dirname(resolve(platformsDir));
+      const projectRoot = dirname(platformsDir);
       const isKnown = (await this.#options.mayRunPrograms?.(projectRoot, overtaken)) ?? true;
       if (overtaken.aborted) return;
       if (!isKnown) return this.#change({ status: 'stopped', reason: PROGRAMS_WAIT });
       const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
-      const { templatesDir } = this.#options;
-      const { runtimeDir, viteDir, home } = await writeCanvasRuntime(libraryDir, conventions, templatesDir);
+      const { runtimeDir, viteDir, home } = await writeCanvasRuntime(libraryDir, conventions);
       let url: string | null = null;
       while (!url && !overtaken.aborted) {
         const port = await chooseCanvasPort(conventions);

@@ -1,7 +1,7 @@
 import { readlink, realpath } from 'node:fs/promises';
-import { createServer } from 'node:net';
 import { basename } from 'node:path';
 import { runProcess } from '../process/run-process.ts';
+import { listeningProblem } from './canvas-port.ts';
 
 const COMMAND_LIMIT_MS = 3000;
 const UNKNOWN = 'another program';
@@ -17,7 +17,9 @@ export interface PortHolder {
 export async function portHolder(port: number): Promise<PortHolder | null> {
   const pid = await portOwner(port);
   if (pid !== undefined) return { pid, program: (await programOf(pid)) || UNKNOWN };
-  return (await isTaken(port)) ? { pid: null, program: UNKNOWN } : null;
+  // Ports that only the system's own services may open fail in another way.
+  const isTaken = (await listeningProblem(port, '127.0.0.1')) === 'EADDRINUSE';
+  return isTaken ? { pid: null, program: UNKNOWN } : null;
 }
 
 /** Whether the process was started in that folder. Windows doesn't tell. */
@@ -38,15 +40,6 @@ async function portOwner(port: number): Promise<number | undefined> {
   // The name of the state is translated; only a listening socket has no port at its other end.
   const listening = lines.find(([, local, remote]) => local?.endsWith(`:${port}`) && remote?.endsWith(':0'));
   return listening && Number(listening.at(-1));
-}
-
-function isTaken(port: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const probe = createServer();
-    // Ports that only the system's own services may open fail in another way.
-    probe.once('error', ({ code }: NodeJS.ErrnoException) => resolve(code === 'EADDRINUSE'));
-    probe.listen(port, '127.0.0.1', () => probe.close(() => resolve(false)));
-  });
 }
 
 async function programOf(pid: number): Promise<string> {

@@ -8,6 +8,7 @@ import { isRecord } from '../../common/values/records.ts';
 import { upwards } from '../files/folders.ts';
 import { findPackageDir } from '../files/installed-packages.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { type StorybookSettings, settingsOption } from '../layout/storybook-settings.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { startProcess } from '../process/run-process.ts';
@@ -46,6 +47,16 @@ export function spawnStorybook(
   // Windows starts "npm" only under its whole name.
   const file = process.platform === 'win32' ? (findOnPath(program, env) ?? program) : program;
   return startProcess(file, args, { cwd, env, stdio });
+}
+
+/** Why nobody can tell with which settings to start it; null when it is clear. `file` is the one that may name their folder. */
+export function settingsProblem({ candidates, main }: StorybookSettings, cwd: string, file: string): string | null {
+  if (candidates.length > 0) {
+    const names = candidates.map((folder) => portableRelative(cwd, folder));
+    return `${names.join(' and ')} each hold settings of a Storybook. Name the one to use in the library's package.json, as "storybook": "storybook dev -c ${names[0]}". Then press Restart.`;
+  }
+  if (main !== null) return null;
+  return `No Storybook config found at ${join(cwd, '.storybook')}. Point \`storybook.cwd\` in ${file} at the directory holding .storybook/.`;
 }
 
 export function isInstalled(cwd: string): boolean {

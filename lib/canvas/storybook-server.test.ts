@@ -10,13 +10,7 @@ import { forgetRefusals } from '../permissions/approved-commands.ts';
 import { askUserWith } from '../permissions/permission.ts';
 import { endChild } from '../process/children.ts';
 import { startProcess } from '../process/run-process.ts';
-import {
-  closeStorybook,
-  getStorybookState,
-  setStorybookWindow,
-  startStorybook,
-  stopStorybook,
-} from './storybook-server.ts';
+import { storybookServer } from './storybook-server.ts';
 
 beforeEach(allowCommands);
 
@@ -24,18 +18,18 @@ let events: StorybookEvent[];
 
 beforeEach(() => {
   events = [];
-  setStorybookWindow({ send: (_, event) => void events.push(event as StorybookEvent) });
-  return closeStorybook;
+  storybookServer.open({ send: (_, event) => void events.push(event as StorybookEvent) });
+  return () => storybookServer.close();
 });
 
 const statuses = () => events.flatMap((event) => (event.type === 'status' ? [event.status] : []));
-const log = () => getStorybookState().logs.join('');
-const becomes = (status: string) => vi.waitFor(() => expect(getStorybookState().status).toBe(status));
+const log = () => storybookServer.state.logs.join('');
+const becomes = (status: string) => vi.waitFor(() => expect(storybookServer.state.status).toBe(status));
 
 async function projectOf(library: Omit<FakeLibrary, 'port'> = {}) {
   const port = await freePort();
   const project = await projectWithStorybook({ react: { port, ...library } });
-  return { port, project, start: () => startStorybook(project.at('platforms'), 'react') };
+  return { port, project, start: () => storybookServer.start(project.at('platforms'), 'react') };
 }
 
 test('serves a platform until it is stopped, and leaves nothing behind', async () => {
@@ -52,8 +46,8 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
   await start();
   expect(events).toHaveLength(length);
 
-  await stopStorybook();
-  expect(getStorybookState()).toEqual({ status: 'stopped', platformId: null, logs: [] });
+  await storybookServer.stop();
+  expect(storybookServer.state).toEqual({ status: 'stopped', platformId: null, logs: [] });
   expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);
   expect(await isListening(port)).toBe(false);
 });
@@ -77,7 +71,7 @@ test('starts with settings that lie elsewhere, and names them where only people 
   await project.lay({ [`${LIBRARY}/package.json`]: { scripts: { storybook: 'storybook dev -c storybook' } } });
   await start();
   await becomes('running');
-  await stopStorybook();
+  await storybookServer.stop();
 
   await project.lay({ [`${LIBRARY}/package.json`]: {}, [`${LIBRARY}/docs/main.ts`]: 'export default { stories: [] }' });
   await project.lay({ [`${LIBRARY}/storybook/main.js`]: 'module.exports = { stories: [] }' });
@@ -139,11 +133,11 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
   await spoil(project);
   await start();
   await becomes('error');
-  expect(getStorybookState()).toMatchObject({ platformId: null });
-  expect(getStorybookState().logs.at(-1)).toBe(sentence.replace('{project}', project.root));
+  expect(storybookServer.state).toMatchObject({ platformId: null });
+  expect(storybookServer.state.logs.at(-1)).toBe(sentence.replace('{project}', project.root));
 
   const { root } = await projectWithStorybook({ react: { port } });
-  await startStorybook(`${root}/platforms`, 'react');
+  await storybookServer.start(`${root}/platforms`, 'react');
   await becomes('running');
 });
 
@@ -151,7 +145,7 @@ test('a command that is new here waits for the user, and an open question keeps 
   const port = await freePort();
   const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
   const { root } = await projectWithStorybook({ react: { port, startCommand } });
-  const start = () => startStorybook(`${root}/platforms`, 'react');
+  const start = () => storybookServer.start(`${root}/platforms`, 'react');
   askUserWith(async () => false);
   await start();
   expect(log()).toContain(`"${startCommand}" was not started, since it is not approved on this machine`);
@@ -160,8 +154,8 @@ test('a command that is new here waits for the user, and an open question keeps 
   askUserWith(() => new Promise(() => {}));
   const asked = start();
   await becomes('starting');
-  await Promise.all([stopStorybook(), asked]);
-  expect(getStorybookState().status).toBe('stopped');
+  await Promise.all([storybookServer.stop(), asked]);
+  expect(storybookServer.state.status).toBe('stopped');
 });
 
 test('leaves a port to the program that has it', async () => {
@@ -171,7 +165,7 @@ test('leaves a port to the program that has it', async () => {
   await start();
   expect(statuses()).toEqual(['stopped', 'error']);
   expect(log()).toContain(`Port ${port} is taken by node (process ${process.pid}).`);
-  expect(strangerAtAddress(getStorybookState())).toBe(log());
+  expect(strangerAtAddress(storybookServer.state)).toBe(log());
 });
 
 test('takes the next free port where a stranger has the usual one', async () => {
@@ -180,21 +174,21 @@ test('takes the next free port where a stranger has the usual one', async () => 
   await new Promise((resolve) => stranger.on('error', resolve).listen(6006, '127.0.0.1', () => resolve(null)));
   onTestFinished(() => void stranger.close());
   const project = await projectWithStorybook({ react: { port: 6006 } });
-  await startStorybook(project.at('platforms'), 'react');
+  await storybookServer.start(project.at('platforms'), 'react');
   await becomes('running');
-  const { address = '' } = getStorybookState();
+  const { address = '' } = storybookServer.state;
   expect(Number(new URL(address).port)).toBeGreaterThan(6006);
   expect(events).toContainEqual({ type: 'status', status: 'running', platformId: 'react', address });
   expect(await isListening(Number(new URL(address).port))).toBe(true);
   expect(await project.text('platforms/react/platform.yml')).toContain(':6006');
-  await stopStorybook();
-  expect(getStorybookState().address).toBeUndefined();
+  await storybookServer.stop();
+  expect(storybookServer.state.address).toBeUndefined();
 });
 
 test('a port that is taken while Storybook starts costs no more than another one', async () => {
   const project = await projectWithStorybook({ react: { port: 6006, waitsFor: 'taken' } });
-  await startStorybook(project.at('platforms'), 'react');
-  const port = Number(URL.parse(getStorybookState().address ?? '')?.port);
+  await storybookServer.start(project.at('platforms'), 'react');
+  const port = Number(URL.parse(storybookServer.state.address ?? '')?.port);
   const stranger = createServer();
   await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
   onTestFinished(() => void stranger.close());
@@ -204,14 +198,14 @@ test('a port that is taken while Storybook starts costs no more than another one
 
 test('nor does one that is free again by the time Storybook has ended for it', async () => {
   const project = await projectWithStorybook({ react: { port: 6006, losesPort: true } });
-  await startStorybook(project.at('platforms'), 'react');
-  await movesOnFrom(Number(URL.parse(getStorybookState().address ?? '')?.port));
+  await storybookServer.start(project.at('platforms'), 'react');
+  await movesOnFrom(Number(URL.parse(storybookServer.state.address ?? '')?.port));
   expect(await project.files(LIBRARY)).not.toContain('debug-storybook.log');
 });
 
 async function movesOnFrom(port: number): Promise<void> {
   await becomes('running');
-  const { address = '' } = getStorybookState();
+  const { address = '' } = storybookServer.state;
   expect(Number(new URL(address).port)).toBeGreaterThan(port);
   expect(await isListening(Number(new URL(address).port))).toBe(true);
   expect(statuses()).not.toContain('error');
@@ -227,7 +221,7 @@ test("names the library's own Storybook that runs in a terminal", async () => {
   expect(log()).toContain(
     `This library's Storybook runs already, started outside of the studio (process ${terminal.pid}).`,
   );
-  expect(strangerAtAddress(getStorybookState())).toBeNull();
+  expect(strangerAtAddress(storybookServer.state)).toBeNull();
 });
 
 test('never calls a server on another port running', async () => {
@@ -255,7 +249,7 @@ setInterval(() => {
 }, 50);
 await import('./node_modules/.bin/storybook');`,
   });
-  await startStorybook(project.at('platforms'), 'react');
+  await storybookServer.start(project.at('platforms'), 'react');
   await becomes('running');
   await project.lay({ [`${LIBRARY}/moved`]: '' });
   await vi.waitFor(() => expect(statuses().slice(-4)).toEqual(['running', 'stopped', 'starting', 'running']));
@@ -268,8 +262,8 @@ test('a stop during the token build keeps Storybook from starting', async () => 
   await project.lay({ 'corvalen.yml': { tokens: { build: { command: 'node', args: ['-e', wait] } } } });
   const started = start();
   await becomes('starting');
-  await Promise.all([stopStorybook(), started]);
-  expect(getStorybookState().status).toBe('stopped');
+  await Promise.all([storybookServer.stop(), started]);
+  expect(storybookServer.state.status).toBe('stopped');
   await vi.waitFor(async () => expect(await project.files()).toContain('built'));
   expect(statuses()).toEqual(['stopped', 'starting', 'stopped']);
   expect(await isListening(port)).toBe(false);
@@ -279,12 +273,12 @@ test('of ten quick switches only the last platform is left running', async () =>
   const ports = [await freePort(), await freePort()] as const;
   const project = await projectWithStorybook({ react: { port: ports[0] }, vue: { port: ports[1] } });
   for (let turn = 0; turn < 10; turn++) {
-    void startStorybook(project.at('platforms'), turn % 2 ? 'vue' : 'react');
+    void storybookServer.start(project.at('platforms'), turn % 2 ? 'vue' : 'react');
     // Some are overtaken before they begin, some while they start, some while they run.
     await new Promise((resolve) => setTimeout(resolve, turn * 70));
   }
   await becomes('running');
-  expect(getStorybookState().platformId).toBe('vue');
+  expect(storybookServer.state.platformId).toBe('vue');
   expect(await Promise.all(ports.map(isListening))).toEqual([false, true]);
 });
 
@@ -292,17 +286,17 @@ test('quitting ends a server that refuses to go, and nothing starts after it', a
   const port = await freePort();
   const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
   const project = await projectWithStorybook({ react: { port, startCommand, ignoresSignals: true } });
-  await startStorybook(project.at('platforms'), 'react');
+  await storybookServer.start(project.at('platforms'), 'react');
   await becomes('running');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  const closed = closeStorybook();
+  const closed = storybookServer.close();
   await vi.waitFor(() => expect(vi.getTimerCount()).toBeGreaterThan(0));
   // The time that a child has to go by itself. No more of it passes.
   vi.advanceTimersByTime(3000);
   await closed;
   vi.useRealTimers();
   expect(await isListening(port)).toBe(false);
-  await startStorybook(project.at('platforms'), 'react');
+  await storybookServer.start(project.at('platforms'), 'react');
   expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);
 });

@@ -3,20 +3,20 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import {
   MAX_STORYBOOK_LOGS,
   STORYBOOK_MISSING,
   type StorybookEvent,
   type StorybookState,
 } from '../../common/canvas/storybook.ts';
-import { mayMoveStorybook, storybookBaseUrl, storybookPort } from '../../common/canvas/storybook-address.ts';
+import { mayMoveStorybook, portFromUrl } from '../../common/canvas/storybook-address.ts';
 import { duplicateStories } from '../../common/canvas/storybook-log.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { conventionText } from '../../common/platforms/platform-conventions.ts';
 import { requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { PROGRAMS_WAIT } from '../../common/project/project-commands.ts';
 import { rm } from '../files/held-files.ts';
-import { portableRelative } from '../files/portable-path.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { type StorybookSettings, storybookSettings } from '../layout/storybook-settings.ts';
@@ -26,11 +26,11 @@ import { renewStorybookConfig } from '../platforms/library-storybook.ts';
 import { endChild } from '../process/children.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { hasTokenBuild, runStyleDictionaryBuild } from '../tokens/token-build.ts';
-import { freePortAfter, isPortFree } from './canvas-port.ts';
+import { freePortFrom, isPortFree } from './canvas-port.ts';
 import { LastRequest } from './last-request.ts';
-import { portHolder, runsIn } from './port-holder.ts';
 import { watchBanner } from './storybook-banner.ts';
-import { isInstalled, nodeProblem, spawnStorybook } from './storybook-command.ts';
+import { isInstalled, nodeProblem, settingsProblem, spawnStorybook } from './storybook-command.ts';
+import { findStorybookPlace, localAddress } from './storybook-place.ts';
 import { plainTextReader } from './terminal-text.ts';
 
 /** A large library takes this long on a busy machine. */
@@ -46,6 +46,7 @@ interface Served {
 
 interface StartOptions {
   projectRoot: string;
+  cwd: string;
   declaredCommand: string | null;
   /** Where the project says how it starts. */
   settings: string;
@@ -59,7 +60,6 @@ interface StartOptions {
  * has ended.
  */
 class StorybookServer {
-  /** Hears of the server. */
   #window: EventWindow | null = null;
   #isClosed = false;
   readonly #requests = new LastRequest();
@@ -67,8 +67,11 @@ class StorybookServer {
   #served: Served | null = null;
   #state: StorybookState = { status: 'stopped', platformId: null, logs: [] };
   #child: ChildProcess | null = null;
-  /** Where the last child served. */
-  #port = 0;
+
+  /** Where it serves. */
+  get #port(): number {
+    return portFromUrl(this.#state.address ?? '');
+  }
 
   get state(): StorybookState {
     return { ...this.#state, logs: [...this.#state.logs] };
@@ -79,13 +82,19 @@ class StorybookServer {
     return this.#served;
   }
 
-  get isOnItsWay(): boolean {
-    return this.#served !== null && (this.#requests.isBusy || this.#state.status === 'starting');
+  /** The state after a start that may be under way, if that doesn't take too long. */
+  async started(): Promise<StorybookState> {
+    const latest = Date.now() + START_MS;
+    const isOnItsWay = () => this.#served && (this.#requests.isBusy || this.#state.status === 'starting');
+    while (isOnItsWay() && Date.now() < latest) await sleep(100);
+    return this.state;
   }
 
+  /** Events go to this window. Called once it exists; from then on Storybook can be started. */
   open(window: EventWindow): void {
     this.#window = window;
     this.#isClosed = false;
+    closeAtQuit(() => this.close());
   }
 
   /** For quitting: nothing starts any more, not even what is on its way. */
@@ -94,14 +103,20 @@ class StorybookServer {
     await this.stop();
   }
 
+  /**
+   * Starts a platform's Storybook in place of any other; one that runs already goes on. Resolves when it has been
+   * spawned, not when it is ready. What goes wrong is told by its status and log; only a library folder that can't be
+   * used fails the call.
+   */
   start(platformsDir: string, platformId: string): Promise<void> {
     if (this.#isClosed) return Promise.resolve();
     const served = { platformsDir: resolve(platformsDir), platformId };
-    const isSame = this.#served?.platformsDir === served.platformsDir && this.#served.platformId === platformId;
+    const isSame = isDeepStrictEqual(this.#served, served);
     if (isSame && (this.#requests.isBusy || this.#child)) return this.#requests.outcome;
     return this.#take(served, (overtaken) => this.#launch(served, overtaken));
   }
 
+  /** Ends Storybook and waits until its port is free. */
   stop(): Promise<void> {
     return this.#take(null, () => this.#end());
   }
@@ -124,17 +139,8 @@ class StorybookServer {
     const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);
     const storybook = await storybookSettings(cwd);
-    if (storybook.candidates.length > 0) {
-      const names = storybook.candidates.map((folder) => portableRelative(cwd, folder));
-      return this.#fail(
-        `${names.join(' and ')} each hold settings of a Storybook. Name the one to use in the library's package.json, as "storybook": "storybook dev -c ${names[0]}". Then press Restart.`,
-      );
-    }
-    if (storybook.main === null) {
-      return this.#fail(
-        `No Storybook config found at ${join(cwd, '.storybook')}. Point \`storybook.cwd\` in ${settings} at the directory holding .storybook/.`,
-      );
-    }
+    const unclear = settingsProblem(storybook, cwd, settings);
+    if (unclear !== null) return this.#fail(unclear);
 
     const projectRoot = dirname(platformsDir);
     const isKnown = await mayRunPrograms(projectRoot, signal);
@@ -143,35 +149,16 @@ class StorybookServer {
     if (!isKnown) return this.#say(PROGRAMS_WAIT);
 
     // Only now: a project without a Storybook has no business on its port.
-    const usualPort = storybookPort(conventions);
-    const holder = await portHolder(usualPort);
+    const place = await findStorybookPlace(conventions, cwd, settings);
     if (signal.aborted) return;
-    let port = usualPort;
-    let address = storybookBaseUrl(conventions);
-    if (holder) {
-      const { pid, program } = holder;
-      if (pid !== null && (await runsIn(pid, cwd))) {
-        return this.#fail(
-          `This library's Storybook runs already, started outside of the studio (process ${pid}). The preview shows that one. To have it run here, end it there, then press Restart.`,
-        );
-      }
-      const other = mayMoveStorybook(conventions) ? await freePortAfter(port) : null;
-      if (signal.aborted) return;
-      if (other === null)
-        return this.#fail(
-          `Port ${port} is taken by ${program}${pid ? ` (process ${pid})` : ''}. Close it, or name a free port in \`storybook.baseUrl\` in ${settings}. Then press Restart.`,
-        );
-      port = other;
-      address = `http://localhost:${port}`;
-    }
-    this.#state.address = address;
+    if ('problem' in place) return this.#fail(place.problem);
+    this.#state.address = place.address;
 
     await renewStorybookConfig(cwd).catch(() => {});
     this.#setStatus('starting');
     if (hasTokenBuild(projectRoot, conventions)) await this.#buildTokens(projectRoot, libraryDir, signal);
     if (signal.aborted) return;
     this.#state.platformId = platformId;
-    this.#port = port;
     const declaredCommand = conventionText(conventions, 'storybook', 'startCommand');
     const commands = platformCommands(projectRoot, platformId, conventions, 'storybook.startCommand');
     const isApproved = await Promise.race([mayRun(projectRoot, commands, signal), once(signal, 'abort')]);
@@ -182,7 +169,7 @@ class StorybookServer {
       );
     }
     const mayMove = mayMoveStorybook(conventions);
-    await this.#spawn(cwd, port, { projectRoot, declaredCommand, settings, mayMove, storybook });
+    await this.#spawn({ projectRoot, cwd, declaredCommand, settings, mayMove, storybook });
   }
 
   async #buildTokens(projectRoot: string, libraryDir: string, signal: AbortSignal): Promise<void> {
@@ -196,37 +183,14 @@ class StorybookServer {
     this.#startLine();
   }
 
-  async #spawn(cwd: string, port: number, start: StartOptions): Promise<void> {
-    const { declaredCommand, settings, mayMove } = start;
+  async #spawn(start: StartOptions): Promise<void> {
+    const { projectRoot, cwd, declaredCommand, settings, storybook } = start;
+    const port = this.#port;
     try {
-      const child = spawnStorybook(start.projectRoot, cwd, port, declaredCommand, start.storybook);
+      const child = spawnStorybook(projectRoot, cwd, port, declaredCommand, storybook);
       this.#child = child;
-      this.#followOutput(child, cwd, port, start);
-      child.once('close', async (code) => {
-        // Ended from here: nobody asks why.
-        if (this.#child !== child) return;
-        // By now the port may be free again.
-        const wasTaken = new RegExp(`EADDRINUSE.*:${port}\\b`).test(this.#state.logs.join(''));
-        const isTaken = mayMove && this.#state.status === 'starting' && wasTaken;
-        const next = isTaken ? await freePortAfter(port) : null;
-        // Storybook leaves it in the repository when it fails, and this was no failure.
-        if (isTaken) await rm(join(cwd, 'debug-storybook.log'), { force: true });
-        if (this.#child !== child) return;
-        if (next !== null) {
-          // Someone came first in the seconds that it takes to start.
-          this.#say(`Port ${port} was taken in the meantime. Storybook starts on port ${next}.`);
-          this.#moveTo(next);
-          return this.#spawn(cwd, next, start);
-        }
-        const isMissing = declaredCommand === null && !isInstalled(cwd);
-        const unfit = declaredCommand === null && !isMissing ? await nodeProblem(cwd) : null;
-        if (this.#child !== child) return;
-        this.#forgetChild();
-        this.#say(`Storybook exited with code ${code}`);
-        if (isMissing) this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
-        if (unfit) this.#say(unfit);
-        this.#setStatus('error');
-      });
+      this.#followOutput(child, port, start);
+      child.once('close', (code) => this.#outlive(child, port, start, code));
       await once(child, 'spawn');
     } catch (error) {
       this.#forgetChild();
@@ -236,19 +200,45 @@ class StorybookServer {
     }
   }
 
-  #moveTo(port: number): void {
-    this.#port = port;
-    this.#state.address = `http://localhost:${port}`;
+  /** Tells why a child has ended, or starts it on the next port when somebody came first in the seconds that this takes. */
+  async #outlive(child: ChildProcess, port: number, start: StartOptions, code: number | null): Promise<void> {
+    const { cwd, declaredCommand, mayMove } = start;
+    // Ended from here: nobody asks why.
+    if (this.#child !== child) return;
+    // By now the port may be free again.
+    const wasTaken = new RegExp(`EADDRINUSE.*:${port}\\b`).test(this.#state.logs.join(''));
+    const isTaken = mayMove && this.#state.status === 'starting' && wasTaken;
+    const next = isTaken ? await freePortFrom(port + 1) : null;
+    // Storybook leaves it in the repository when it fails, and this was no failure.
+    if (isTaken) await rm(join(cwd, 'debug-storybook.log'), { force: true });
+    if (this.#child !== child) return;
+    if (next !== null) {
+      this.#say(`Port ${port} was taken in the meantime. Storybook starts on port ${next}.`);
+      this.#state.address = localAddress(next);
+      return this.#spawn(start);
+    }
+    const isMissing = declaredCommand === null && !isInstalled(cwd);
+    const unfit = declaredCommand === null && !isMissing ? await nodeProblem(cwd) : null;
+    if (this.#child !== child) return;
+    this.#forgetChild();
+    this.#say(`Storybook exited with code ${code}`);
+    if (isMissing) this.#say(`${STORYBOOK_MISSING}${cwd}. Run "npm install" there, then press Restart.`);
+    if (unfit) this.#say(unfit);
+    this.#setStatus('error');
   }
 
-  #followOutput(child: ChildProcess, cwd: string, port: number, { settings, mayMove }: StartOptions): void {
+  #followOutput(child: ChildProcess, port: number, { cwd, settings, mayMove }: StartOptions): void {
     const readBanner = watchBanner((ownPort) => {
       if (this.#child !== child) return;
-      // Storybook takes another port without asking when its own was taken in the meantime.
-      if (ownPort !== null && ownPort !== port && mayMove) this.#moveTo(ownPort);
-      if (ownPort === null || ownPort === port || mayMove) return this.#setStatus('running');
-      const reason = `Storybook came up on port ${ownPort} instead of ${port}. Free port ${port}, or name another one in \`storybook.baseUrl\` in ${settings}. Then press Restart.`;
-      void this.#take(null, () => this.#dismiss(child, reason));
+      if (ownPort !== null && ownPort !== port) {
+        if (!mayMove) {
+          const reason = `Storybook came up on port ${ownPort} instead of ${port}. Free port ${port}, or name another one in \`storybook.baseUrl\` in ${settings}. Then press Restart.`;
+          return void this.#take(null, () => this.#dismiss(child, reason));
+        }
+        // It takes another port without asking when its own was taken in the meantime.
+        this.#state.address = localAddress(ownPort);
+      }
+      this.#setStatus('running');
     });
     for (const stream of [child.stdout, child.stderr]) {
       const read = plainTextReader();
@@ -330,31 +320,4 @@ class StorybookServer {
   }
 }
 
-const server = new StorybookServer();
-
-/** Events go to this window. Called once it exists; from then on Storybook can be started. */
-export function setStorybookWindow(window: EventWindow): void {
-  server.open(window);
-  closeAtQuit(closeStorybook);
-}
-export const getStorybookState = (): StorybookState => server.state;
-/** The state after a start that may be under way, if that doesn't take too long. */
-export async function storybookStarted(): Promise<StorybookState> {
-  const latest = Date.now() + START_MS;
-  while (server.isOnItsWay && Date.now() < latest) await sleep(100);
-  return getStorybookState();
-}
-
-export const getServedPlatformsDir = (): string | null => server.served?.platformsDir ?? null;
-
-/**
- * Starts a platform's Storybook in place of any other; one that runs already goes on. Resolves when it has been
- * spawned, not when it is ready. What goes wrong is told by its status and log; only a library folder that can't be
- * used fails the call.
- */
-export const startStorybook = (platformsDir: string, platformId: string): Promise<void> =>
-  server.start(platformsDir, platformId);
-/** Ends Storybook and waits until its port is free. */
-export const stopStorybook = (): Promise<void> => server.stop();
-/** For quitting: stops it and refuses every further start. */
-export const closeStorybook = (): Promise<void> => server.close();
+export const storybookServer = new StorybookServer();
