@@ -1,6 +1,6 @@
 /** Runs a component's stories as tests, by the library's own Vitest in a real browser. */
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { AuditError, TestRunnerAudit } from '../../common/checks/audits.ts';
@@ -18,6 +18,7 @@ import {
   CORVALEN_A11Y_AUDIT_ENV,
   CORVALEN_TEST_BROWSER_ENV,
   ensureStorybookVitestConfig,
+  testSettings,
 } from '../platforms/storybook-vitest.ts';
 import { type ExecOptions, execNpx, INSTALLED_ONLY } from '../process/spawn-utils.ts';
 import { chooseBrowser } from './browser-choice.ts';
@@ -52,7 +53,10 @@ export async function runStorybookTests(
   if (declaredLibraryRoot(conventions) === null && findPackageDir(dsLibDir, '@storybook/addon-vitest') !== null) {
     await ensureStorybookVitestConfig(dsLibDir);
   }
-  const browser = await chooseBrowser((await takesOtherBrowser(dsLibDir)) ? standInBrowser : null, dsLibDir);
+  // Only settings that ask for it start another browser than the one that the library's Playwright wants.
+  const settings = [...(await testSettings(dsLibDir)).values()];
+  const takesOther = settings.some((text) => text.includes(CORVALEN_TEST_BROWSER_ENV));
+  const browser = await chooseBrowser(takesOther ? standInBrowser : null, dsLibDir);
   const project = String(runner.project ?? '');
   const { result, stderr } = await reportedTests(
     dsLibDir,
@@ -118,11 +122,4 @@ export function interpretVitestStorybookOutput(stdout: string, stderr: string, p
     stdout: stdout.slice(0, LONGEST_OUTPUT),
     stderr: stderr.slice(0, LONGEST_OUTPUT),
   } satisfies AuditError;
-}
-
-/** Only a configuration that asks for it starts another browser than the one that the library's Playwright wants. */
-async function takesOtherBrowser(libraryDir: string): Promise<boolean> {
-  const names = (await readdir(libraryDir)).filter((name) => /^vite(st)?\.(config|workspace)\./.test(name));
-  const texts = await Promise.all(names.map((name) => readFile(join(libraryDir, name), 'utf8').catch(() => '')));
-  return texts.some((text) => text.includes(CORVALEN_TEST_BROWSER_ENV));
 }

@@ -32,16 +32,16 @@ export async function createLibrary(
     if (hasPackage(directory)) await describeAsLibrary(directory, packageName);
   };
 
-  if (hasPackage(libraryDir)) {
-    step('resume_existing_scaffold');
-    return;
-  }
   // Where Vite's scaffolder puts a library that it is given by its absolute path.
   const misplaced = join(platformsDir, libraryDir.slice(parse(libraryDir).root.length));
-  if (hasPackage(misplaced)) {
-    step('recover_misplaced_scaffold');
-    if (await move(misplaced, libraryDir)) return;
-  }
+  const isRecovered = async (name: string) => {
+    if (!hasPackage(misplaced)) return false;
+    step(name);
+    return move(misplaced, libraryDir);
+  };
+
+  if (hasPackage(libraryDir)) return step('resume_existing_scaffold');
+  if (await isRecovered('recover_misplaced_scaffold')) return;
 
   if (isEmpty) {
     await create(libraryDir);
@@ -57,11 +57,7 @@ export async function createLibrary(
     }
   }
 
-  if (hasPackage(libraryDir)) return;
-  if (hasPackage(misplaced)) {
-    step('fix_misplaced_scaffold');
-    if (await move(misplaced, libraryDir)) return;
-  }
+  if (hasPackage(libraryDir) || (await isRecovered('fix_misplaced_scaffold'))) return;
   throw new Error('Vite scaffold did not produce a package.json');
 }
 

@@ -132,8 +132,8 @@ export function stylesheetOnlyComponent(files: readonly string[]): string[] | nu
  * The compiler configuration for the package's types, as `build-types.mjs` takes it: the first file in `include` is the
  * package's entry. Only what that offers is declared.
  */
-export function declarationTsconfig(options: { include: readonly string[]; profile?: PackagingProfile }): string {
-  const { include, profile = PACKAGING_PROFILES.react } = options;
+export function declarationTsconfig(options: { include: readonly string[]; profile: PackagingProfile }): string {
+  const { include, profile } = options;
   const compilerOptions = {
     target: 'ES2022',
     lib: ['ES2022', 'DOM', 'DOM.Iterable'],

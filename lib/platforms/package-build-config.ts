@@ -2,9 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
-import { PACKAGING_PROFILES, type PackagingProfile } from './packaging-profile.ts';
-
-const SVELTE_SOURCES = 'svelte-sources.mjs';
+import { type PackagingProfile, SVELTE_SOURCES } from './packaging-profile.ts';
 
 /** The folder of modules that come from other packages. npm never packs one that is named "node_modules". */
 export const BUNDLED_PACKAGES = 'packages';
@@ -19,11 +17,11 @@ export const STYLESHEET_TYPES = 'stylesheet.d.mts';
  * The Vite configuration that builds a library into `dist/`, with its token stylesheets and fonts beside the code. Each
  * module stays a file: an application that shows one component then loads nothing of the others.
  */
-export function libraryViteConfig(options: { entry: string; globalName: string; profile?: PackagingProfile }): string {
-  const { entry, globalName, profile = PACKAGING_PROFILES.react } = options;
-  const { imports, call } = frameworkPlugin(profile);
+export function libraryViteConfig(options: { entry: string; globalName: string; profile: PackagingProfile }): string {
+  const { entry, globalName, profile } = options;
+  const { framework, vitePlugin, peers } = profile;
   const banner =
-    profile.framework === 'react'
+    framework === 'react'
       ? `
         // Where React also runs on the server, only a file that runs in the browser could import the module without it. On
         // the list of exports it would make every component part of each page.
@@ -33,10 +31,10 @@ export function libraryViteConfig(options: { entry: string; globalName: string; 
   return `// Builds the library as a package. Corvalen rewrites this file.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-${imports}import { defineConfig, type Plugin } from 'vite';
+${vitePlugin ? `${vitePlugin.importLine}\n` : ''}import { defineConfig, type Plugin } from 'vite';
 
 /** What the application that uses the package provides. */
-const peers: string[] = ${JSON.stringify(profile.peers)};
+const peers: string[] = ${JSON.stringify(peers)};
 
 function emitTokens(): Plugin {
   return {
@@ -72,7 +70,7 @@ function emitTokens(): Plugin {
 }
 
 export default defineConfig({
-  plugins: [${call}emitTokens()],
+  plugins: [${vitePlugin ? `${vitePlugin.call}, ` : ''}emitTokens()],
   publicDir: false,
   build: {
     lib: {
@@ -108,15 +106,4 @@ export async function writeBuildScripts(libraryDir: string, { framework }: Packa
   if (framework !== 'svelte') return;
   const script = await readFile(resolveTemplatePath('platforms', SVELTE_SOURCES), 'utf8');
   await writeFileAtomic(join(libraryDir, 'scripts', SVELTE_SOURCES), script);
-}
-
-function frameworkPlugin({ framework, vitePlugin }: PackagingProfile): { imports: string; call: string } {
-  // Compiled, a component of Svelte fits neither the server nor the next version of Svelte.
-  if (framework === 'svelte') {
-    const imports = `import { svelteSources } from './scripts/${SVELTE_SOURCES}';\n`;
-    return { imports, call: 'svelteSources(), ' };
-  }
-  if (!vitePlugin) return { imports: '', call: '' };
-  const { importName, package: name, call } = vitePlugin;
-  return { imports: `import ${importName} from ${JSON.stringify(name)};\n`, call: `${call}, ` };
 }

@@ -4,8 +4,8 @@ import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platform
 /** What packaging a component library needs to know of its framework. */
 export interface PackagingProfile {
   framework: string;
-  /** The framework's plugin for Vite: its package, how it is imported and how it is called. */
-  vitePlugin: { package: string; importName: string; call: string } | null;
+  /** What Vite needs to build its components, as a configuration imports and calls it. */
+  vitePlugin: { importLine: string; call: string } | null;
   /** Packages that the consuming application provides. */
   peers: readonly string[];
   /** The program that writes type declarations, or "none". */
@@ -14,6 +14,9 @@ export interface PackagingProfile {
   /** Importing a module already acts, as registering a custom element does. */
   sideEffectfulModules: boolean;
 }
+
+/** A script of the package's build, in the library's `scripts` folder. */
+export const SVELTE_SOURCES = 'svelte-sources.mjs';
 
 const VANILLA_PROFILE: PackagingProfile = {
   framework: 'vanilla',
@@ -28,14 +31,14 @@ export const PACKAGING_PROFILES: Record<BuiltinPlatformId, PackagingProfile> = {
   react: {
     ...VANILLA_PROFILE,
     framework: 'react',
-    vitePlugin: { package: '@vitejs/plugin-react', importName: 'react', call: 'react()' },
+    vitePlugin: { importLine: 'import react from "@vitejs/plugin-react";', call: 'react()' },
     peers: ['react', 'react-dom'],
     tsCompilerOptions: { jsx: 'react-jsx' },
   },
   vue: {
     ...VANILLA_PROFILE,
     framework: 'vue',
-    vitePlugin: { package: '@vitejs/plugin-vue', importName: 'vue', call: 'vue()' },
+    vitePlugin: { importLine: 'import vue from "@vitejs/plugin-vue";', call: 'vue()' },
     peers: ['vue'],
     declarations: 'vue-tsc',
     tsCompilerOptions: { jsx: 'preserve' },
@@ -43,7 +46,11 @@ export const PACKAGING_PROFILES: Record<BuiltinPlatformId, PackagingProfile> = {
   svelte: {
     ...VANILLA_PROFILE,
     framework: 'svelte',
-    vitePlugin: { package: '@sveltejs/vite-plugin-svelte', importName: '{ svelte }', call: 'svelte()' },
+    // Compiled, a component of Svelte fits neither the server nor the next version of Svelte.
+    vitePlugin: {
+      importLine: `import { svelteSources } from './scripts/${SVELTE_SOURCES}';`,
+      call: 'svelteSources()',
+    },
     peers: ['svelte'],
   },
   lit: {

@@ -37,29 +37,26 @@ export async function declareEnabledPlatforms(projectRoot: string, ids: readonly
   const invalid = ids.find((id) => !isValidPlatformId(id));
   if (invalid !== undefined) throw new Error(`Invalid platform id "${invalid}"`);
   if (ids.length === 0) throw new Error('A design system needs at least one platform.');
-  await declare(projectRoot, (text) => applyEnabledPlatforms(text, ids));
+  await declare(projectRoot, 'enabled', enabledIn, [...ids]);
 }
 
 /** Helps cloud sync to find old history; a project that can't be written goes on without. */
 export async function declareDefaultPlatform(projectRoot: string, platformId: string): Promise<void> {
-  await declare(projectRoot, (text) => applyDefaultPlatform(text, platformId)).catch(() => {});
+  await declare(projectRoot, 'default', defaultIn, platformId).catch(() => {});
 }
 
-export function applyEnabledPlatforms(text: string, ids: readonly string[]): string {
-  const isDeclared = isDeepStrictEqual(enabledIn(parse(text, { logLevel: 'error' })), ids);
-  return isDeclared ? text : setConfigValue(text, 'platforms', 'enabled', [...ids]);
-}
-
-export function applyDefaultPlatform(text: string, platformId: string): string {
-  const isDeclared = defaultIn(parse(text, { logLevel: 'error' })) === platformId;
-  return isDeclared ? text : setConfigValue(text, 'platforms', 'default', platformId);
-}
-
-async function declare(projectRoot: string, apply: (text: string) => string): Promise<void> {
+/** Leaves a file alone that says so already, in whatever way. */
+async function declare<Value extends string | string[]>(
+  projectRoot: string,
+  key: string,
+  read: (config: unknown) => Value | null,
+  value: Value,
+): Promise<void> {
   await updateFile(join(projectRoot, CORVALEN_CONFIG_FILENAME), (current) => {
     requireReadableConfig(projectRoot);
-    const edited = apply(current ?? '');
-    return edited === (current ?? '') ? null : edited;
+    const text = current ?? '';
+    const isDeclared = isDeepStrictEqual(read(parse(text, { logLevel: 'error' })), value);
+    return isDeclared ? null : setConfigValue(text, 'platforms', key, value);
   });
 }
 

@@ -1,22 +1,18 @@
-import { readFile } from 'node:fs/promises';
-import { parse } from 'yaml';
-import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
+import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
 import type { PlatformList } from '../../common/platforms/platforms.ts';
-import { getPlatformContext, readPlatformYaml } from '../layout/platform-context.ts';
+import { getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { resolveTemplatePath } from '../settings/template-path.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { declareEnabledPlatforms, readEnabledPlatforms, resolveEnabledPlatforms } from './platform-choices.ts';
-import { offeredPlatformIds, summarizePlatforms } from './platform-summary.ts';
+import { summarizePlatform } from './platform-summary.ts';
 
 export async function listPlatforms(projectRoot: string): Promise<PlatformList> {
   const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   const manifest = await readPlatformsManifest(platformsManifestPath);
-  const platforms = await summarizePlatforms(platformsDir, offeredPlatformIds(manifest.platforms), (id) =>
-    readPlatformYaml(platformsDir, id).then(({ conventions }) => conventions, orTemplate(id)),
-  );
+  // After its own the built-in ones that it could add.
+  const ids = new Set([...manifest.platforms, ...BUILTIN_PLATFORM_IDS]);
+  const platforms = await Promise.all([...ids].map((id) => summarizePlatform(platformsDir, id)));
   const declared = readEnabledPlatforms(projectRoot);
   return {
     active: manifest.active,
@@ -55,12 +51,4 @@ export async function switchPlatform(
   const { dsLibDir } = await getPlatformContext(projectRoot, platformId);
   // A library that isn't set up has no token build.
   void runStyleDictionaryBuild(projectRoot, undefined, dsLibDir).then(whenBuilt, whenBuilt);
-}
-
-/** A built-in platform that the project hasn't added is described by its template. */
-function orTemplate(id: string) {
-  return async (error: unknown): Promise<PlatformConventions> => {
-    if (!isBuiltinPlatform(id)) throw error;
-    return parse(await readFile(resolveTemplatePath('platforms', id, 'platform.yml'), 'utf8'));
-  };
 }

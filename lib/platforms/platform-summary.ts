@@ -1,30 +1,19 @@
 import { readdir } from 'node:fs/promises';
+import { parse } from 'yaml';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
+import { isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import type { PlatformSummary } from '../../common/platforms/platforms.ts';
+import { fieldsOf } from '../../common/values/records.ts';
+import { readTextFile } from '../files/atomic-file.ts';
 import { isPlatformInitialized, LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
+import { readPlatformYaml } from '../layout/platform-context.ts';
+import { resolveTemplatePath } from '../settings/template-path.ts';
 
-type ReadConventions = (platformId: string) => Promise<PlatformConventions>;
-
-/** The project's platforms in its manifest's order, then the built-in ones that it could add. */
-export function offeredPlatformIds(manifestIds: readonly string[]): string[] {
-  return [...new Set([...manifestIds, ...BUILTIN_PLATFORM_IDS])];
-}
-
-export function summarizePlatforms(
-  platformsDir: string,
-  ids: readonly string[],
-  read: ReadConventions,
-): Promise<PlatformSummary[]> {
-  return Promise.all(ids.map((id) => summarizePlatform(platformsDir, id, read)));
-}
-
-export async function summarizePlatform(
-  platformsDir: string,
-  id: string,
-  read: ReadConventions,
-): Promise<PlatformSummary> {
-  const conventions = await read(id).catch(() => ({}));
+export async function summarizePlatform(platformsDir: string, id: string): Promise<PlatformSummary> {
+  const conventions = await readPlatformYaml(platformsDir, id).then(
+    (read) => read.conventions,
+    () => templateOf(id),
+  );
   return {
     id,
     ...platformLabel(id, conventions),
@@ -38,6 +27,12 @@ export function platformLabel(id: string, conventions: PlatformConventions): { n
     name: conventionText(conventions, 'name') ?? id,
     framework: conventionText(conventions, 'framework') ?? id,
   };
+}
+
+/** Describes a built-in platform that the project hasn't added. */
+async function templateOf(id: string): Promise<PlatformConventions> {
+  if (!isBuiltinPlatform(id)) return {};
+  return fieldsOf(parse((await readTextFile(resolveTemplatePath('platforms', id, 'platform.yml'))) ?? ''));
 }
 
 /** The operations that use an unusable library folder report it; a listing shows the other platforms. */

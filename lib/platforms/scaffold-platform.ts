@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
@@ -14,7 +14,6 @@ import { resolveTemplatePath } from '../settings/template-path.ts';
 import { ensureFontBuildScript } from '../tokens/font-support.ts';
 import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/library-configuration.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
-import { platformTemplateFor } from './builtin-defaults.ts';
 import { createLibrary } from './create-library.ts';
 import { applyCustomElementPrefix } from './custom-element-prefix.ts';
 import { ensurePackageScriptsAndDeps, ensureStorybookDependencies } from './library-dependencies.ts';
@@ -54,7 +53,9 @@ export async function scaffoldPlatform(
     await refuseExistingLibrary(platformId, dsLibDir, conventions);
     const wasSetUp = platforms.includes(platformId) && (await isPlatformInitialized(dsLibDir, conventions));
 
-    const viteTemplate = platformTemplateFor(platformId, conventions);
+    // Vite's scaffolder knows every built-in platform by its name.
+    const usual = `${isBuiltinPlatform(platformId) ? platformId : 'vanilla'}-ts`;
+    const viteTemplate = conventionText(conventions, 'scaffold', 'viteTemplate') ?? usual;
     await createLibrary(job, dsLibDir, { viteTemplate, projectName });
     await ensurePackageScriptsAndDeps(dsLibDir, platformId, conventions);
     await ensureStorybookDependencies(dsLibDir, platformId, conventions);
@@ -66,12 +67,9 @@ export async function scaffoldPlatform(
     }
     await ensureStorybookVitestConfig(dsLibDir);
     await ensureFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
-    if (!existsSync(join(dsLibDir, STYLE_DICTIONARY_CONFIG))) {
-      await copyStyleDictionaryConfig(platformsDir, dsLibDir);
-    }
-    if (!existsSync(join(dsLibDir, STYLE_DICTIONARY_CONFIG))) {
-      await writeStyleDictionaryConfig(dsLibDir, tokenLayout.cssPrefix);
-    }
+    const tokenConfig = join(dsLibDir, STYLE_DICTIONARY_CONFIG);
+    if (!existsSync(tokenConfig)) await copyStyleDictionaryConfig(platformsDir, dsLibDir);
+    if (!existsSync(tokenConfig)) await writeStyleDictionaryConfig(dsLibDir, tokenLayout.cssPrefix);
     await ensureTokensFile(dsLibDir);
     await ensurePreviewTokenImport(dsLibDir);
     await ensureAppTokenImports(dsLibDir);

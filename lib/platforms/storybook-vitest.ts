@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../common/values/records.ts';
@@ -12,29 +11,25 @@ export const CORVALEN_A11Y_AUDIT_ENV = 'VITE_CORVALEN_A11Y_AUDIT';
 export const CORVALEN_TEST_BROWSER_ENV = 'CORVALEN_TEST_BROWSER';
 
 const SETUP_FILE = '.storybook/vitest.setup.ts';
-const VITE_CONFIG = /^vite\.config\.[cm]?[jt]s$/;
 
-/** Whether the library can run its stories as tests. */
-export async function hasStorybookVitestProject(libraryDir: string): Promise<boolean> {
-  const names = await readdir(libraryDir);
-  if (names.some((name) => /^vitest\.config\.[cm]?[jt]s$/.test(name) || name.startsWith('vitest.workspace.'))) {
-    return true;
-  }
-  const texts = names
-    .filter((name) => VITE_CONFIG.test(name))
-    .map((name) => readFile(join(libraryDir, name), 'utf8').catch(() => ''));
-  return (await Promise.all(texts)).some((text) => text.includes('storybookTest'));
+/** The texts of the library's settings for Vite and Vitest, by the names of the files. */
+export async function testSettings(libraryDir: string): Promise<Map<string, string>> {
+  const isSetting = (name: string) => /^vite(st)?\.(config\.[cm]?[jt]s$|workspace\.)/.test(name);
+  const settings = (await readdir(libraryDir)).filter(isSetting).map(async (name) => {
+    return [name, await readFile(join(libraryDir, name), 'utf8').catch(() => '')] as const;
+  });
+  return new Map(await Promise.all(settings));
 }
 
 /**
  * Gives a library without one the Vitest project "storybook", and brings one up to date that nobody has changed since.
- * Answers whether it was missing.
  */
-export async function ensureStorybookVitestConfig(libraryDir: string): Promise<boolean> {
-  const path = join(libraryDir, 'vitest.config.ts');
-  const isMissing = !(await hasStorybookVitestProject(libraryDir));
-  if (!isMissing && !existsSync(path)) return false;
-  const viteConfig = (await readdir(libraryDir)).find((name) => VITE_CONFIG.test(name)) ?? null;
+export async function ensureStorybookVitestConfig(libraryDir: string): Promise<void> {
+  const settings = await testSettings(libraryDir);
+  const current = settings.get('vitest.config.ts');
+  const isThere = [...settings].some(([name, text]) => name.startsWith('vitest.') || text.includes('storybookTest'));
+  if (isThere && current === undefined) return;
+  const viteConfig = [...settings.keys()].find((name) => name.startsWith('vite.config.')) ?? null;
   const manifest = await readJsonLeniently(join(libraryDir, 'package.json'));
   const setup = await readTextFile(join(libraryDir, SETUP_FILE));
   const usesVue = isRecord(manifest) && Object.values(manifest).some((part) => isRecord(part) && 'vue' in part);
@@ -42,9 +37,7 @@ export async function ensureStorybookVitestConfig(libraryDir: string): Promise<b
   const packages = [...(setup ?? '').matchAll(/ from '(@[^']+)'/g)].map(([, name = '']) => name);
   const text = renderVitestConfig({ ...setting, early: [...packages, ...(usesVue ? ['vue'] : [])] });
   const former = renderVitestConfig({ ...setting, early: usesVue ? ['vue'] : [] });
-  const isOurs = isMissing || (await readTextFile(path)) === former;
-  if (isOurs) await writeFileAtomic(path, text);
-  return isMissing;
+  if (!isThere || current === former) await writeFileAtomic(join(libraryDir, 'vitest.config.ts'), text);
 }
 
 /** A part of the generated configuration. */
@@ -74,7 +67,7 @@ interface VitestSetting {
   early: readonly string[];
 }
 
-export function renderVitestConfig({ viteConfig, hasSetup, early }: VitestSetting): string {
+function renderVitestConfig({ viteConfig, hasSetup, early }: VitestSetting): string {
   const importPath = `./${viteConfig?.replace(/(?<=\.config)\.[jt]s$/, '')}`;
   return `import { existsSync } from 'node:fs';
 import { join } from 'node:path';
