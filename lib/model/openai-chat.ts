@@ -127,26 +127,19 @@ function partsOf(blocks: readonly ContentBlock[]): string | ChatPart[] {
  * interrupted leaves calls without an answer, or puts something between.
  */
 export function normalizeToolMessages(messages: readonly ChatMessage[]): ChatMessage[] {
-  const repaired: ChatMessage[] = [];
-  let at = 0;
-  while (at < messages.length) {
-    const message = messages[at] as ChatMessage;
-    at += 1;
-    if (message.role === 'tool') continue;
-    repaired.push(message);
-    if (message.role !== 'assistant' || !message.tool_calls) continue;
-
-    const next = messages.findIndex(({ role }, index) => index >= at && (role === 'assistant' || role === 'system'));
-    const group = messages.slice(at, next === -1 ? messages.length : next);
-    at += group.length;
-    const answers = group.filter((entry) => entry.role === 'tool');
-    for (const { id } of message.tool_calls) {
-      const answer = answers.find(({ tool_call_id }) => tool_call_id === id);
-      repaired.push(answer ?? { role: 'tool', tool_call_id: id, content: MISSING_TOOL_RESULT });
-    }
-    repaired.push(...group.filter(({ role }) => role !== 'tool'));
-  }
-  return repaired;
+  return messages.flatMap((message, at): ChatMessage[] => {
+    if (message.role === 'tool') return [];
+    if (message.role !== 'assistant' || !message.tool_calls) return [message];
+    const next = messages.findIndex(({ role }, place) => place > at && role === 'assistant');
+    const answers = messages.slice(at + 1, next === -1 ? undefined : next).filter((later) => later.role === 'tool');
+    const answerTo = ({ id }: ToolCall): ChatMessage =>
+      answers.find((answer) => answer.tool_call_id === id) ?? {
+        role: 'tool',
+        tool_call_id: id,
+        content: MISSING_TOOL_RESULT,
+      };
+    return [message, ...message.tool_calls.map(answerTo)];
+  });
 }
 
 const HEARD = 'I have the results.';
@@ -157,16 +150,14 @@ const HEARD = 'I have the results.';
  */
 function inTurns(messages: readonly ChatMessage[]): ChatMessage[] {
   const turns: ChatMessage[] = [];
-  let called: ChatMessage | undefined;
   for (const message of messages) {
     const last = turns.at(-1);
-    if (message.role === 'assistant') called = message;
     if (message.role === 'user' && last?.role === 'user') {
       turns[turns.length - 1] = { role: 'user', content: joined(last.content, message.content) };
       continue;
     }
     if (message.role === 'user' && last?.role === 'tool') {
-      const thinks = called?.role === 'assistant' && called.reasoning_content !== undefined;
+      const thinks = turns.findLast((turn) => turn.role === 'assistant')?.reasoning_content !== undefined;
       turns.push({ role: 'assistant', content: HEARD, ...(thinks && { reasoning_content: '' }) });
     }
     turns.push(message);
