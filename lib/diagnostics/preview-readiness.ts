@@ -62,16 +62,7 @@ function isPreview(url: string, origin: string): boolean {
 
 async function probe(frame: ShellFrame): Promise<{ ready: boolean; failed: boolean }> {
   const unclear = { ready: false, failed: false };
-  const limit = new AbortController();
-  try {
-    return await Promise.race([
-      frame.evaluate<typeof unclear>(READINESS_PROBE),
-      wait(PROBE_LIMIT_MS, unclear, { signal: limit.signal }),
-    ]);
-  } catch {
-    // The frame is on its way to another page.
-    return unclear;
-  } finally {
-    limit.abort();
-  }
+  // A frame that is on its way to another page can't be asked.
+  const probed = frame.evaluate<typeof unclear>(READINESS_PROBE).catch(() => unclear);
+  return Promise.race([probed, wait(PROBE_LIMIT_MS, unclear, { ref: false })]);
 }

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { FigmaDesignContext, FigmaScreenshotResult, FigmaVariableMap } from '../../common/extensions/figma.ts';
 import { AuthCallback } from './auth-callback.ts';
 import { ConnectionAuthProvider, clearFigmaMcpTokens, FIGMA_SCOPE, FigmaMcpAuthProvider } from './auth-provider.ts';
@@ -130,11 +131,7 @@ function whatWasRead(nodes: OutlinedNode[]): string {
 }
 
 async function inTime(code: Promise<string>, limit: number): Promise<string> {
-  const { promise: late, reject } = Promise.withResolvers<never>();
-  const timer = setTimeout(() => reject(new Error('Figma authentication timed out (2 minutes)')), limit);
-  try {
-    return await Promise.race([code, late]);
-  } finally {
-    clearTimeout(timer);
-  }
+  const received = await Promise.race([code, wait(limit, null, { ref: false })]);
+  if (received === null) throw new Error('Figma authentication timed out (2 minutes)');
+  return received;
 }

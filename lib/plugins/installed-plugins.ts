@@ -134,12 +134,12 @@ async function startPluginIfEnabled(entry: PluginEntry): Promise<void> {
  * Brings back the servers that have ended by themselves, since nobody looks at a plugin's card before asking the agent.
  * Whoever waits gets on in time; a slow one comes back later.
  */
-export async function restartLostServers(patienceMs = RETURN_MS): Promise<void> {
+export async function restartLostServers(): Promise<void> {
   const isWaitedFor = ({ enabled, connection, isLost }: PluginEntry) => enabled && !connection && isLost;
   restarting ??= Promise.all(installedPlugins().filter(isWaitedFor).map(startPlugin)).finally(() => {
     restarting = null;
   });
-  await Promise.race([restarting, sleep(patienceMs, null, { ref: false })]);
+  await Promise.race([restarting, sleep(RETURN_MS, null, { ref: false })]);
 }
 
 /** Starts the plugin's server anew. Answers why that failed, which the plugin keeps for its user to read. */
