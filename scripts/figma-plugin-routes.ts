@@ -4,11 +4,14 @@ import type { Plugin } from 'vite';
 import { failureText } from '../common/text/failure-text.ts';
 import type { PluginOperations, PluginTarget } from '../lib/figma/plugin-operations.ts';
 
-type Answer = (operations: PluginOperations, body: PluginTarget & { requestId: string; allow: boolean }) => unknown;
+type Answer = (
+  operations: PluginOperations,
+  body: PluginTarget & { requestId: string; allow: boolean; asker?: number },
+) => unknown;
 
 const ROUTES: Record<string, Answer> = {
   'GET /status': (plugin) => plugin.status(),
-  'POST /respond': (plugin, { requestId, allow }) => plugin.respond(requestId, allow),
+  'POST /respond': (plugin, { requestId, allow, asker }) => plugin.respond(requestId, allow, asker),
   'POST /unpair': (plugin) => plugin.unpair(),
   'POST /extract-variables': (plugin) => plugin.extractVariables(),
   'POST /extract-design': (plugin, target) => plugin.extractDesign(target),
