@@ -8,14 +8,16 @@ import { isFolder, moveFolder } from '../files/folders.ts';
 import { rename, rm } from '../files/held-files.ts';
 import { extractZipSecurely } from './secure-archive.ts';
 
+/** What a folder holds, or null when it is nothing of this kind. Its name may have to serve as an id. */
+type Read<Found> = (folder: string, name: string) => Promise<Found | null>;
+type Named = { id: string; name: string };
+
 /** What an archive can bring: a plugin or a skill. */
-export interface Installable<Found> {
+export interface Installable<Found extends Named> {
   kind: 'plugin' | 'skill';
   /** Holds a folder for each one installed. */
   home: string;
-  /** What a folder holds, or null when it is nothing of this kind. Its name may have to serve as an id. */
-  read: (folder: string, name: string) => Promise<Found | null>;
-  identify: (found: Found) => { id: string; name: string };
+  read: Read<Found>;
   /** Says what an archive has to hold. */
   refusal: string;
   /** Fails when the one must not take the place of the other, although their ids are equal. */
@@ -41,17 +43,17 @@ const NOT_CONTENT = ['__MACOSX'];
  * it was. `prepare` comes last before the two change places: it may refuse, end what runs in the earlier one, and put
  * more into the folder that arrives.
  */
-export async function installArchive<Found>(
+export async function installArchive<Found extends Named>(
   archive: string,
   installable: Installable<Found>,
-  prepare: (found: Found, folders: { arriving: string; earlier: string }) => Promise<void> = async () => {},
+  prepare: (found: Found, folders: { arriving: string; earlier: string }) => Promise<void>,
 ): Promise<Found> {
-  const { kind, home, identify } = installable;
+  const { kind, home } = installable;
   await mkdir(home, { recursive: true, mode: 0o700 });
   return inTemporaryFolder(`ds-${kind}-`, async (unpacked) => {
     await extractZipSecurely(archive, unpacked);
     const { folder, found } = await findIn(unpacked, basename(archive, extname(archive)), installable);
-    const { id } = identify(found);
+    const { id } = found;
     await inTurn(join(home, WORK), async () => {
       await tidyUp(home);
       await refuseToLose(found, installable);
@@ -73,7 +75,7 @@ export async function installArchive<Found>(
 }
 
 /** What is installed in a home. Puts back first what an install had taken away when the studio was killed. */
-export async function readHome<Found>(home: string, read: Installable<Found>['read']): Promise<Installed<Found>[]> {
+export async function readHome<Found>(home: string, read: Read<Found>): Promise<Installed<Found>[]> {
   await mkdir(home, { recursive: true, mode: 0o700 });
   await inTurn(join(home, WORK), () => tidyUp(home)).catch((error) =>
     console.error(`[${basename(home)}] interrupted install:`, error),
@@ -86,7 +88,7 @@ interface Installed<Found> {
   found: Found;
 }
 
-async function installedIn<Found>(home: string, read: Installable<Found>['read']): Promise<Installed<Found>[]> {
+async function installedIn<Found>(home: string, read: Read<Found>): Promise<Installed<Found>[]> {
   const installed: Installed<Found>[] = [];
   for (const name of await readdir(home)) {
     const folder = join(home, name);
@@ -107,14 +109,18 @@ export async function inTemporaryFolder<Result>(prefix: string, work: (folder: s
 }
 
 /** At the archive's root, or in its single folder. */
-async function findIn<Found>(unpacked: string, archiveName: string, { read, identify, refusal }: Installable<Found>) {
+async function findIn<Found extends Named>(
+  unpacked: string,
+  archiveName: string,
+  { read, refusal }: Installable<Found>,
+) {
   const atRoot = await read(unpacked, archiveName);
   const entries = await readdir(unpacked, { withFileTypes: true });
   const folders = entries.filter((entry) => entry.isDirectory() && !NOT_CONTENT.includes(entry.name));
   const [single] = folders.length === 1 ? folders : [];
   const folder = atRoot || !single ? unpacked : join(unpacked, single.name);
   const found = atRoot ?? (single ? await read(folder, single.name) : null);
-  if (!found || !isPlainName(identify(found).id)) throw new Error(refusal);
+  if (!found || !isPlainName(found.id)) throw new Error(refusal);
   return { folder, found };
 }
 
@@ -124,23 +130,22 @@ export function isPlainName(id: string): boolean {
 }
 
 /** Folders may have any name, and what is in them may be the user's own work. */
-async function refuseToLose<Found>(found: Found, installable: Installable<Found>): Promise<void> {
-  const { kind, home, read, identify, checkSuccession } = installable;
-  const { id } = identify(found);
+async function refuseToLose<Found extends Named>(found: Found, installable: Installable<Found>): Promise<void> {
+  const { kind, home, read, checkSuccession } = installable;
+  const { id } = found;
   for (const { folder, found: other } of await installedIn(home, read)) {
     const name = basename(folder);
-    const { id: otherId, name: otherName } = identify(other);
-    if (otherId === id && name !== id) {
+    if (other.id === id && name !== id) {
       throw new Error(
         `The ${kind} "${id}" is already installed in the folder "${name}". Move that folder out of ${home}, then install again.`,
       );
     }
-    if (otherId !== id && name === id) {
+    if (other.id !== id && name === id) {
       throw new Error(
-        `The folder "${id}" in ${home} holds another ${kind}, "${otherName}". Rename that folder, then install again.`,
+        `The folder "${id}" in ${home} holds another ${kind}, "${other.name}". Rename that folder, then install again.`,
       );
     }
-    if (otherId === id) checkSuccession?.(found, other);
+    if (other.id === id) checkSuccession?.(found, other);
   }
 }
 

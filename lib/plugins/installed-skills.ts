@@ -70,7 +70,6 @@ export async function installSkillFromZip(
     kind: 'skill',
     home: skillsFolder(),
     read: readSkill,
-    identify: (skill) => skill,
     refusal: 'Zip does not contain a valid SKILL.md at the root or inside a single folder.',
     checkSuccession: (skill, earlier) => {
       if (skill.id !== NAMELESS || skill.name === earlier.name) return;

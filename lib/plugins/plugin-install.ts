@@ -45,7 +45,6 @@ export interface InstallChoice {
 const PLUGINS: Omit<Installable<PluginManifest>, 'home'> = {
   kind: 'plugin',
   read: readManifest,
-  identify: ({ id, name }) => ({ id, name }),
   refusal: 'Zip does not contain a valid plugin.json (with id, name, and server.command or aiProviders).',
 };
 
