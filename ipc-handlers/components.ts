@@ -1,5 +1,6 @@
 import { components } from '../common/contract/components.ts';
 import { deleteComponent } from '../lib/components/component-deletion.ts';
+import { renameComponent } from '../lib/components/component-renaming.ts';
 import { listComponents, readComponent, writeComponentFiles } from '../lib/components/component-store.ts';
 import {
   listAllPlatformComponents,
@@ -27,6 +28,10 @@ export const registerComponentHandlers = () =>
     deleteComponent: changingProject(async (projectRoot, { name, ...place }) => ({
       ok: true,
       removed: await deleteComponent(projectRoot, name, place),
+    })),
+    renameComponent: changingProject(async (projectRoot, renaming) => ({
+      ok: true,
+      name: await renameComponent(projectRoot, renaming),
     })),
     writeSpec: changingProject(async (projectRoot, { name, yaml, base }) => {
       const { followedOn, ...saved } = await writeSpec(projectRoot, name, yaml, base);

@@ -68,6 +68,10 @@ export const components = family({
   deleteComponent: operation<{ ok: true; removed: string[] }>(
     outside.post('/api/delete-component', 'readable', 'Failed to delete component'),
   ).taking(record({ name: text, platform: optional(platformId), folder: optional(text) })),
+  /** Of several with one name, the one that lies in that folder among the components. */
+  renameComponent: operation<{ ok: true; name: string }>(
+    outside.fails('Renaming a component is only available in the desktop app.'),
+  ).taking(record({ folder: text, to: text, platform: optional(platformId) })),
   /**
    * With `base`, the text that `yaml` was made from, what others have changed since then stays. `followedOn` is the active
    * platform, when its component followed the spec up to this change.

@@ -4,16 +4,15 @@ import { componentCodeName, isFlatComponentLayout } from '../../common/component
 import { isSafeComponentName, namesMatch, pascalComponentName } from '../../common/components/component-names.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { rm } from '../files/held-files.ts';
-import { isBelow, isWithin } from '../files/portable-path.ts';
+import { isWithin } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
-import { indexFileIn } from '../layout/library-root.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, recordIn, sharesFolder } from './component-paths.ts';
 import { formerPlacesOf } from './former-places.ts';
-import { publicBarrelPath, removeComponentFromBarrel } from './library-barrel.ts';
+import { barrelsAround, removeComponentFromBarrel } from './library-barrel.ts';
 import { componentsIn, flatComponentFiles } from './library-components.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
 import { specPathForWriting } from './spec-files.ts';
@@ -36,19 +35,14 @@ export async function deleteComponent(projectRoot: string, name: string, place: 
 }
 
 async function deleteWhole(projectRoot: string, name: string, { platform, folder }: Place): Promise<string[]> {
-  const { id, conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot);
-  if (platform !== undefined && platform !== id) {
-    throw new Error(`The project's active platform is "${id}" by now, not "${platform}". Nothing was deleted.`);
-  }
+  const { conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot, platform);
   const { specsDir } = resolveProjectPaths(projectRoot);
   const found = componentsIn(conventions, componentsDir);
   const components = found.filter((one) => folder === undefined || isWithin(folder, one.folder));
   if (folder !== undefined && components.length === 0) throw new Error(`${folder} holds no component any more.`);
   const { directory } = renderingFiles(conventions, componentsDir, name, components);
   const isShared = sharesFolder(conventions);
-  const homes = [componentsDir];
-  for (let home = dirname(directory); isBelow(componentsDir, home); home = dirname(home)) homes.push(home);
-  const barrels = homes.map(indexFileIn).concat(publicBarrelPath(dsLibDir));
+  const barrels = barrelsAround(componentsDir, directory, dsLibDir);
   await Promise.all([componentsDir, specsDir, ...barrels].map((path) => requireInside(projectRoot, path)));
 
   // Those that lie in the same folder go with it.

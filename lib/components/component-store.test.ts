@@ -624,7 +624,7 @@ describe('deleting', () => {
 
   test('a platform that became the active one meanwhile keeps its component', async () => {
     await write('Button');
-    await expect(deleteComponent(project.root, 'Button', { platform: 'vue' })).rejects.toThrow('Nothing was deleted.');
+    await expect(deleteComponent(project.root, 'Button', { platform: 'vue' })).rejects.toThrow('Nothing was changed.');
     expect((await listComponents(project.root)).components).toEqual(['Button']);
   });
 

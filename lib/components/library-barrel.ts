@@ -7,7 +7,7 @@ import { parseSync, type Statement } from 'oxc-parser';
 import { isSafeComponentName } from '../../common/components/component-names.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { updateFile } from '../files/atomic-file.ts';
-import { isWithin } from '../files/portable-path.ts';
+import { isBelow, isWithin } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { publicComponentExports } from './public-component-exports.ts';
 
@@ -20,6 +20,13 @@ const STAR_EXPORT = /^export\s+\*\s+from\s+(?:'([^']*)'|"([^"]*)")\s*;?$/;
 
 export function publicBarrelPath(libraryDir: string): string {
   return indexFileIn(join(libraryDir, 'src'));
+}
+
+/** All that may name a component: the library's own, and those of the folders that it lies in. */
+export function barrelsAround(componentsDir: string, directory: string, libraryDir: string): string[] {
+  const homes = [componentsDir];
+  for (let home = dirname(directory); isBelow(componentsDir, home); home = dirname(home)) homes.push(home);
+  return homes.map(indexFileIn).concat(publicBarrelPath(libraryDir));
 }
 
 /**

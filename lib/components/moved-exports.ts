@@ -6,8 +6,9 @@ import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { sharesFolder } from './component-paths.ts';
 import { lastPlace } from './former-places.ts';
 import { componentNamed, componentsIn, type LibraryComponent } from './library-components.ts';
+import { renamedPath, renamedText } from './renamed-files.ts';
 
-const FROM = /(?<=\bfrom\s+['"])\.{1,2}\/[^'"]+(?=['"])/;
+const STATEMENT = /^([^\S\n]*(?:export|import)\b[^'"`;]*\bfrom\s+['"])(\.{1,2}\/[^'"]+)/gm;
 
 /**
  * Has a library's file of exports take each component from where it was moved to, or only those whose former place is gone.
@@ -22,30 +23,35 @@ export async function followMoves(
 ): Promise<void> {
   if (sharesFolder(conventions)) return;
   let components: LibraryComponent[] | undefined;
-  const whereNow = (module: string): string => {
+  const follow = (statement: string, start: string, module: string): string => {
     const path = resolve(dirname(barrelPath), module);
-    if (!isBelow(componentsDir, path) || (onlyLost && existsSync(path))) return module;
+    if (!isBelow(componentsDir, path) || (onlyLost && existsSync(path))) return statement;
     components ??= componentsIn(conventions, componentsDir);
     const places = components.map(({ folder }) => join(componentsDir, folder));
     for (let folder = path; isBelow(componentsDir, folder); folder = dirname(folder)) {
-      if (places.includes(folder)) return module;
+      if (places.includes(folder)) return statement;
       const named = componentNamed(conventions, components, basename(folder));
       const now = lastPlace(folder) ?? (named && join(componentsDir, named.folder));
       if (now && places.includes(now)) {
-        return `./${portableRelative(dirname(barrelPath), join(now, portableRelative(folder, path)))}`;
+        const names = [basename(folder), basename(now)] as const;
+        const way = join(now, renamedPath(portableRelative(folder, path), ...names));
+        return `${renamedText(start, ...names)}./${portableRelative(dirname(barrelPath), way)}`;
       }
     }
-    return module;
+    return statement;
   };
   await updateFile(barrelPath, async (text) => {
-    const lines = text?.split('\n') ?? [];
-    const moved = lines.flatMap((line) => {
-      const next = line.replace(FROM, whereNow);
-      // An editor, or a teammate, may have added it already.
-      return next !== line && lines.includes(next) ? [] : [next];
-    });
-    if (text === null || moved.join('\n') === text) return null;
+    const moved = text?.replace(STATEMENT, follow) ?? null;
+    if (moved === text) return null;
     await mayChange();
-    return moved.join('\n');
+    // An editor, or a teammate, may have added one already.
+    const isAgain = (line: string, index: number, lines: string[]) =>
+      /^export\b.*\bfrom\b/.test(line) && lines.indexOf(line) < index;
+    return (
+      moved
+        ?.split('\n')
+        .filter((...line) => !isAgain(...line))
+        .join('\n') ?? null
+    );
   });
 }

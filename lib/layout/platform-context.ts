@@ -89,8 +89,11 @@ export async function getActivePlatformContext(projectRoot: string): Promise<Pla
 }
 
 /** For the library's files: a `platform.yml` that can't be read doesn't tell where they lie. */
-export async function requireActivePlatform(projectRoot: string): Promise<PlatformContext> {
+export async function requireActivePlatform(projectRoot: string, known?: string): Promise<PlatformContext> {
   const platform = await getActivePlatformContext(projectRoot);
+  if (known !== undefined && known !== platform.id) {
+    throw new Error(`The project's active platform is "${platform.id}" by now, not "${known}". Nothing was changed.`);
+  }
   if (platform.conventionsProblem === null) return platform;
   throw new Error(`${platform.conventionsProblem} Correct it first: it says where the library's files belong.`);
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
 import { isComponentDirectory } from '../components/component-paths.ts';
-import { formerPlaces, handingOn } from './moved-components.ts';
+import { handingOn } from '../components/former-places.ts';
+import { formerPlaces } from './moved-components.ts';
 
 const ALL = "export * from '../atoms/Badge/Badge';";
 

@@ -9,6 +9,7 @@ import { branchOf, type CloudProject, readUnit, writeUnit } from '../../stand-in
 import type { CloudServer } from '../../stand-ins/cloud/cloud-server.ts';
 import { createBranch, switchBranch } from '../branches/branches.ts';
 import { deleteComponent } from '../components/component-deletion.ts';
+import { renameComponent } from '../components/component-renaming.ts';
 import { moduleExports } from '../components/module-exports.ts';
 import { openCopy } from './copy.ts';
 
@@ -498,7 +499,6 @@ test('one of two components with one name that is deleted here stays with everyb
     ...component(forms, 'Drawer'),
     ...component(nav, 'Drawer'),
     [`${nav}/Drawer.tsx`]: source,
-    [`${nav}/Drawer.stories.tsx`]: "export default { title: 'Drawer', args: { side: 'left' } };\n",
     [BARREL]: "export * from './components/forms/Drawer';\nexport * from './components/nav/Drawer';\n",
   });
   await deleteComponent(mira.folder.root, 'Drawer', { folder: 'nav/Drawer' });
@@ -507,3 +507,37 @@ test('one of two components with one name that is deleted here stays with everyb
   expect(await mira.folder.text(BARREL)).toBe("export * from './components/forms/Drawer';\n");
   expect((await moduleExports(noor.folder.at(BARREL))).has('NavDrawer')).toBe(true);
 });
+
+test.each([
+  ['edits it', 'nav/Drawer', 'mira'],
+  ['has edited it', 'nav/Drawer', 'noor'],
+  ['moves it', 'Drawer', 'mira'],
+])(
+  'one of two components with one name gets another for everybody, though a teammate %s meanwhile',
+  async (_, place, first) => {
+    const [side, page] = [place, 'forms/Drawer'].map((folder) => `${LIBRARY}/components/${folder}`) as [string, string];
+    const source = (name: string, label: string) =>
+      `export const ${name} = () => '${label}';\nexport const depth = 2;\n`;
+    const [mira, noor] = await twoCopies({
+      ...component(side, 'Drawer'),
+      ...component(page, 'Drawer'),
+      [`${side}/Drawer.tsx`]: source('Drawer', 'one'),
+      [BARREL]: `export * from './components/${place}';\nexport * from './components/forms/Drawer';\n`,
+    });
+    await renameComponent(mira.folder.root, { folder: place, to: 'SideDrawer' });
+    const now = place === 'Drawer' ? `${LIBRARY}/components/nav/Drawer` : side;
+    if (now !== side) await move(noor, side, now);
+    await noor.folder.lay({ [`${now}/Drawer.tsx`]: source('Drawer', 'two') });
+    await settle(...(first === 'mira' ? [mira, noor] : [noor, mira]));
+    const renamed = `${dirname(side)}/SideDrawer`;
+    for (const copy of [mira, noor]) {
+      expect(await copy.folder.text(`${renamed}/SideDrawer.tsx`)).toBe(source('SideDrawer', 'two'));
+      expect(await stories(copy)).toHaveLength(2);
+      expect([...(await moduleExports(copy.folder.at(BARREL))).keys()].sort()).toEqual([
+        'Drawer',
+        'SideDrawer',
+        'depth',
+      ]);
+    }
+  },
+);

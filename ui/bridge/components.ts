@@ -28,6 +28,12 @@ export const deleteComponent = client(
     folder,
   }),
 );
+/** Answers the name as the library spells it. */
+export const renameComponent = client(
+  components.renameComponent,
+  (folder: string, to: string, platform: string) => ({ folder, to, platform }),
+  (reply) => reply.name,
+);
 export const writeSpec = client(components.writeSpec, (name: string, yaml: string, base?: string) => ({
   name,
   yaml,

@@ -21,6 +21,7 @@ import {
 } from './library/library-lines.ts';
 import { LibrarySearch, useSearchShortcut } from './library/library-search.tsx';
 import { LibraryTree } from './library/library-tree.tsx';
+import { SharedName } from './library/shared-name.tsx';
 import { useLibraryLists } from './library/use-library-lists.ts';
 
 const DeleteComponentDialog = lazily(
@@ -113,7 +114,13 @@ export function LibrarySidebar({
       />
       {failure !== null && <ListingFailure reason={failure} onRetry={reload} />}
       {(hasCanvas ? leftOutOf(lists.twice, stories, componentsRel) : lists.twice).map((twice) => (
-        <SharedName key={twice.name} {...twice} onDelete={(place) => setToDelete({ name: twice.name, place })} />
+        <SharedName
+          key={twice.name}
+          {...twice}
+          platformId={platformId}
+          onDelete={(place) => setToDelete({ name: twice.name, place })}
+          onRenamed={reload}
+        />
       ))}
       {sections.length > 0 ? (
         <LibraryTree
@@ -213,24 +220,6 @@ function leftOutOf(
   const isShown = (folder: string) =>
     stories?.some(({ importPath }) => importPath.includes(`${componentsRel}/${folder}/`));
   return stories === null ? [] : twice.filter(({ folders }) => folders.some(isShown) && !folders.every(isShown));
-}
-
-function SharedName({ name, folders, onDelete }: NameTwice & { onDelete: (folder: string) => void }) {
-  return (
-    <Alert
-      variant="warning"
-      inverted
-      className="library-sidebar__failure"
-      heading={`${folders.length === 2 ? 'Two' : folders.length} components are called ${name}`}
-      action={folders.map((folder) => (
-        <Button key={folder} variant="secondary" size="small" inverted onClick={() => onDelete(folder)}>
-          Delete {folder}
-        </Button>
-      ))}
-    >
-      Only one of them is shown. Give the other one’s folder, files and stories a new name, or delete one.
-    </Alert>
-  );
 }
 
 function LibraryRail({ onOpen }: { onOpen: () => void }) {

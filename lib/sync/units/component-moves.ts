@@ -8,15 +8,20 @@ import type { Manifest } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
+import { handingOn } from '../../components/former-places.ts';
+import { renamedFiles, renamedPath, renamedText } from '../../components/renamed-files.ts';
 import type { Content } from '../../files/content.ts';
 import {
   below,
   type ComponentPlace,
   componentPlaces,
   findMoved,
-  handingOn,
+  folderName,
   isSamePlace,
+  isWhole,
   type MovedComponent,
+  pathOf,
+  placeBeyond,
   possibleFormerPlaces,
   type UnitSides,
   wayIn,
@@ -67,6 +72,8 @@ export async function followMovesOf(
 export class ComponentMoves {
   /** The files that both have changed, wherever they are now. */
   readonly contested: ComparedContent[] = [];
+  /** Those that only we have moved. */
+  readonly unsent: MovedComponent[] = [];
   readonly #copy: PlatformCopy;
   readonly #memory: UnitMemory;
   readonly #units: ReadonlyMap<string, UnitSides>;
@@ -85,11 +92,48 @@ export class ComponentMoves {
   async follow(): Promise<Set<string>> {
     const units = [...this.#units.values()];
     for (const unit of units) await this.#clearReturned(unit);
-    for (const moved of findMoved(this.#copy.library.conventions, units)) {
-      if (isSamePlace(moved.theirs, moved.known)) await this.#takeAlong(moved);
-      else await this.#goAlong(moved);
+    if (units.every(isWhole)) return this.#changed;
+    const ways = { ours: await this.#waysOn('ours'), theirs: await this.#waysOn('theirs') };
+    for (const moved of findMoved(this.#copy.library.conventions, units, ways)) {
+      const isOurs = isSamePlace(moved.theirs, moved.known);
+      if (isOurs) this.unsent.push(moved);
+      await (isOurs ? this.#takeAlong(moved) : this.#goAlong(moved));
     }
     return this.#changed;
+  }
+
+  /** Where the components that both sides knew are handed on to from their former places. */
+  async #waysOn(side: 'ours' | 'theirs'): Promise<Map<string, ComponentPlace>> {
+    const { conventions } = this.#copy.library;
+    const ways = new Map<string, ComponentPlace>();
+    for (const { name: unit, known, [side]: files } of this.#units.values()) {
+      if (Object.keys(known).every((key) => Object.hasOwn(files, key))) continue;
+      const [before, now] = [known, files].map((one) => componentPlaces(conventions, unit, Object.keys(one)));
+      for (const prefix of before?.filter((place) => !now?.includes(place)) ?? []) {
+        const from = { unit, prefix };
+        const last = await this.#lastPlace(from, side);
+        if (last !== from) ways.set(pathOf(from), last);
+      }
+    }
+    return ways;
+  }
+
+  /** The place itself, where no component was moved from it. */
+  async #lastPlace(place: ComponentPlace, side: 'ours' | 'theirs', steps = [place]): Promise<ComponentPlace> {
+    const next = await this.#wayFrom(place, side);
+    const isNew = next && !steps.some((step) => isSamePlace(step, next));
+    return isNew ? this.#lastPlace(next, side, [...steps, next]) : place;
+  }
+
+  async #wayFrom(place: ComponentPlace, side: 'ours' | 'theirs'): Promise<ComponentPlace | undefined> {
+    const files = this.#units.get(place.unit)?.[side] ?? {};
+    const [key] = possibleFormerPlaces(Object.keys(files)).get(place.prefix) ?? [];
+    if (key === undefined) return undefined;
+    const { library, transport } = this.#copy;
+    const text =
+      side === 'ours' ? library.files.read(place.unit)[key] : String(await transport.download(files[key] as string));
+    const way = wayIn(text);
+    return way === null ? undefined : placeBeyond(place, way);
   }
 
   /** Only we have moved it: theirs comes to where it is now. */
@@ -99,10 +143,12 @@ export class ComponentMoves {
       Manifest,
     ];
     if (!isSameValue(before, theirs)) {
-      const [was, is] = await this.#fetch(before, theirs);
+      const fetched = await this.#fetch(before, theirs);
+      const [was, is] = fetched.map((contents) => renamed(contents, known, ours)) as [Contents, Contents];
       const { joined, contested } = this.#join(was, { ours: this.#contentsAt(ours), theirs: is }, 'theirs');
       await this.#write(ours, joined);
-      this.#know(known, { ...omit(theirs, contested), ...pick(before, contested) });
+      const isContested = (key: string) => contested.includes(renamedKey(key, known, ours));
+      this.#know(known, { ...without(theirs, isContested), ...only(before, isContested) });
     }
     await this.#leaveModules(known, ours);
     const sides = this.#units.get(known.unit);
@@ -115,15 +161,18 @@ export class ComponentMoves {
     const modules = this.#filesAt(known, 'theirs');
     const [was, is, left] = await this.#fetch(before, sent, modules);
     const isLanded = !isSamePlace(ours, theirs) && this.#isWhole(theirs);
-    const sides = { ours: this.#contentsAt(ours), theirs: isLanded ? this.#contentsAt(theirs) : is };
-    const { joined, contested } = this.#join(was, sides, 'ours');
+    const own = renamed(this.#contentsAt(ours), ours, theirs);
+    const sides = { ours: own, theirs: isLanded ? this.#contentsAt(theirs) : is };
+    const { joined, contested } = this.#join(renamed(was, known, theirs), sides, 'ours');
     await this.#write(theirs, joined);
     await this.#write(known, left);
     if (!isSamePlace(ours, known) && !isSamePlace(ours, theirs)) {
       await this.#write(ours, {});
       await this.#leaveModules(ours, theirs);
     }
-    this.#know(theirs, { ...omit(sent, contested), ...pick(before, contested) });
+    const isContested = (key: string) => contested.includes(key);
+    const common = renamedFiles(before, folderName(known), folderName(theirs));
+    this.#know(theirs, { ...without(sent, isContested), ...only(common, isContested) });
     this.#know(known, modules);
   }
 
@@ -227,7 +276,16 @@ const isSameBut = (one: File, other: File): boolean =>
 const isSame = (one: File, other: File): boolean =>
   one === other || (Buffer.isBuffer(one) && Buffer.isBuffer(other) && one.equals(other));
 
-const pick = (files: Manifest, keys: readonly string[]): Manifest =>
-  Object.fromEntries(Object.entries(files).filter(([key]) => keys.includes(key)));
-const omit = (files: Manifest, keys: readonly string[]): Manifest =>
-  Object.fromEntries(Object.entries(files).filter(([key]) => !keys.includes(key)));
+const only = (files: Manifest, isMeant: (key: string) => boolean): Manifest =>
+  Object.fromEntries(Object.entries(files).filter(([key]) => isMeant(key)));
+const without = (files: Manifest, isMeant: (key: string) => boolean): Manifest => only(files, (key) => !isMeant(key));
+
+/** What a component's files are in another place, where it may have got a new name. */
+function renamed(contents: Contents, from: ComponentPlace, to: ComponentPlace): Contents {
+  const [before, after] = [folderName(from), folderName(to)];
+  return renamedFiles(contents, before, after, (content) =>
+    typeof content === 'string' ? renamedText(content, before, after) : content,
+  );
+}
+const renamedKey = (key: string, from: ComponentPlace, to: ComponentPlace) =>
+  renamedPath(key, folderName(from), folderName(to));

@@ -25,7 +25,7 @@ export function sharedSpecs(index: SyncIndex, file: SyncFile | undefined): (unit
     const others = found.get(keyOf(unitName)) ?? [];
     const [first] = others;
     // From then on it goes along with this one.
-    const isSettled = ownMember(renderings[index.platform], unitName)?.specSha !== undefined;
+    const isSettled = typeof ownMember(renderings[index.platform], unitName)?.specSha === 'string';
     return {
       leading: first && first.platform < index.platform ? first.specSha : undefined,
       agreed: [...others.map(({ specSha }) => specSha), ...((!isSettled && own.get(keyOf(unitName))) || [])],

@@ -79,16 +79,20 @@ export function isSpecEdited({ base, head, spec, takenSpec, sharedSpec }: UnitSt
 
 /** Both sides have changed what the spec says, and it is settled with this unit. */
 export function isSpecContested(unit: UnitState): boolean {
-  const { base, head, sharedSpec } = unit;
-  const isTheirs = head && head.specSha !== null && head.specSha !== base?.specSha;
+  const { head, sharedSpec } = unit;
+  const isTheirs = head && head.specSha !== null && !isMadeFrom(unit, head.specSha);
   return Boolean(isTheirs) && sharedSpec.leading === undefined && isSpecEdited(unit);
 }
 
+/** Whether the spec here goes back to that text, whichever way it came. */
+const isMadeFrom = ({ base, takenSpec, sharedSpec }: UnitState, specSha: string) =>
+  specSha === base?.specSha ||
+  specSha === takenSpec ||
+  (typeof base?.specSha !== 'string' && sharedSpec.agreed.includes(specSha));
+
 /** Whether the head's spec is written here, and what the base then says of it. */
-export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitState): {
-  isWritten: boolean;
-  specSha?: string | null;
-} {
+export function specLanding(unit: UnitState): { isWritten: boolean; specSha?: string | null } {
+  const { base, head, spec, takenSpec, sharedSpec } = unit;
   if (!head) return { isWritten: false };
   const { specSha } = head;
   if (sharedSpec.leading !== undefined) return { isWritten: false, specSha };
@@ -97,7 +101,8 @@ export function specLanding({ base, head, spec, takenSpec, sharedSpec }: UnitSta
   // A spec that was removed there stays here. One that the cloud never had is still to be sent.
   if (specSha === null) return { isWritten: false, specSha: isOurs ? null : spec.sha };
   // Only we have changed it, or nobody has.
-  if (holds(spec, specSha) || base?.specSha === specSha) return { isWritten: false, specSha };
+  if (holds(spec, specSha) || base?.specSha === specSha || (isOurs && isMadeFrom(unit, specSha)))
+    return { isWritten: false, specSha };
   // It was written for another platform's component, say: the two have yet to be compared.
   return isOurs ? { isWritten: false } : { isWritten: true, specSha };
 }

@@ -49,6 +49,8 @@ export class UnitExchange {
   readonly #memory: UnitMemory;
   /** Units that aren't sent yet, since something has moved between them and another one. */
   readonly waiting = new Set<string>();
+  /** Units between which something has moved here. */
+  readonly moved = new Set<string>();
   #lockRenewal: Promise<boolean> | undefined;
 
   constructor(copy: PlatformCopy, result: ComponentSyncResult, memory: UnitMemory) {
@@ -211,6 +213,11 @@ export class UnitExchange {
     if (outcome === null) {
       // What teammates have changed arrives all the same.
       this.#result.heldBack = [{ name, platform }];
+      return;
+    }
+    // A teammate may have moved the same: only the next pass, which looks at all units, can tell where to.
+    if (!outcome.ok && this.moved.has(name)) {
+      this.waiting.add(name);
       return;
     }
     if (!outcome.ok) {

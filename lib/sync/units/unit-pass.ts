@@ -179,7 +179,8 @@ class UnitPass {
       await pause();
     }
     const sides = due.map(({ unit }) => this.#sidesOf(unit));
-    const changed = await new ComponentMoves(this.#copy, this.#memory, sides).follow();
+    const moves = new ComponentMoves(this.#copy, this.#memory, sides);
+    const changed = await moves.follow();
     for (const { name, known, left } of sides) if (changed.has(name)) this.#memory.know(name, known, left);
     if (changed.size > 0) this.#memory.save();
     for (const one of due) {
@@ -202,17 +203,25 @@ class UnitPass {
     // Ahead, since that takes a fraction of the time. Whoever needs one that can't be had will say so.
     await fetchContents(lacking, this.#copy.transport.download, this.#copy.onProgress).catch(() => {});
     const { waiting } = this.#exchange;
-    const linked = this.#linkedByMoves(due);
-    for (const unit of linked.flat()) waiting.add(unit.name);
+    const edited = due.flatMap(({ unit, decision }) => (decision === 'push' || decision === 'clash' ? unit : []));
+    const linked = linkedByMoves(moves.unsent).map((names) =>
+      names.flatMap((name) => edited.find((unit) => unit.name === name) ?? []),
+    );
+    for (const unit of linked.flat()) {
+      waiting.add(unit.name);
+      this.#exchange.moved.add(unit.name);
+    }
     for (const one of due) if (rank(one.unit.name) === 0) await this.#settle(one);
     for (const units of linked) {
-      const isStuck = units.some(({ name }) => this.#isStuck(name));
-      // The list of exports names what others don't have yet.
-      if (isStuck) waiting.add(SOURCES_UNIT);
-      for (const unit of isStuck ? [] : units) {
+      let isStuck = units.some(({ name }) => this.#isStuck(name));
+      for (const unit of units) {
+        if (isStuck) break;
         waiting.delete(unit.name);
         await this.#settle({ unit, decision: 'push' }, true);
+        isStuck = waiting.has(unit.name);
       }
+      // The list of exports names what others don't have yet.
+      if (isStuck) waiting.add(SOURCES_UNIT);
     }
     for (const one of due) if (rank(one.unit.name) > 0) await this.#settle(one);
   }
@@ -226,15 +235,6 @@ class UnitPass {
       await this.#exchange.settle(now, this.#decide(now));
     });
     if (isOver) this.#memory.settled(unit.name);
-  }
-
-  /** The units between which something has moved here that nobody else knows of, each with those that wait for it. */
-  #linkedByMoves(due: readonly DueUnit[]): UnitState[][] {
-    const edited = due.flatMap(({ unit, decision }) => (decision === 'push' || decision === 'clash' ? unit : []));
-    const compared = edited.map((unit) => this.#sidesOf(unit));
-    return linkedByMoves(this.#copy.library.conventions, compared).map((names) =>
-      edited.filter(({ name }) => names.includes(name)),
-    );
   }
 
   #sidesOf({ name, found, head }: UnitState): UnitSides {

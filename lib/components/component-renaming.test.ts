@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { freshProject } from '../../e2e/harness/project.ts';
+import { renameComponent } from './component-renaming.ts';
+
+const LIBRARY = 'platforms/react/ds-lib/src';
+const [SIDE, PAGE] = [`${LIBRARY}/components/atoms/Drawer`, `${LIBRARY}/components/organisms/Drawer`] as const;
+const START = {
+  'platforms/platforms.json': { active: 'react', platforms: ['react'] },
+  'specs/drawer.spec.yaml': 'name: Drawer\nintent: Opens a drawer\n',
+  [`${SIDE}/index.ts`]: "export * from './Drawer';\n",
+  [`${SIDE}/Drawer.tsx`]: `import './Drawer.css';
+export interface DrawerProps { title: string }
+export const drawerSizes = { sm: 'drawer--sm' };
+/** A drawer among NavDrawers. */
+export function Drawer({ title }: DrawerProps) { return <div className="drawer">{title}</div>; }
+`,
+  [`${SIDE}/Drawer.css`]: '.drawer { color: red; }\n',
+  [`${SIDE}/Drawer.stories.tsx`]:
+    "import { Drawer } from './Drawer';\nexport default { title: 'Components/Drawer' };\n",
+  [`${SIDE}/.corvalen.json`]: { component: 'Drawer', componentId: 'drawer', specHash: null, deviations: [] },
+  [`${PAGE}/Drawer.tsx`]: 'export const Drawer = () => null;\n',
+  [`${PAGE}/Drawer.stories.tsx`]: "export default { title: 'Components/Drawer' };\n",
+  [`${LIBRARY}/index.ts`]: `export * from './components/atoms/Drawer';
+export {
+  Drawer as PageDrawer,
+} from './components/organisms/Drawer';
+`,
+};
+
+test('one of two components with one name gets another, and is still found under the old one', async () => {
+  const project = await freshProject(START);
+  const before = await project.files(PAGE);
+  expect(await renameComponent(project.root, { folder: 'atoms/Drawer', to: 'sideDrawer' })).toBe('SideDrawer');
+
+  const renamed = `${LIBRARY}/components/atoms/SideDrawer`;
+  expect((await project.files(renamed)).sort()).toEqual([
+    '.corvalen.json',
+    'SideDrawer.css',
+    'SideDrawer.stories.tsx',
+    'SideDrawer.tsx',
+    'index.ts',
+  ]);
+  expect(await project.text(`${renamed}/SideDrawer.tsx`)).toBe(`import './SideDrawer.css';
+export interface SideDrawerProps { title: string }
+export const sideDrawerSizes = { sm: 'drawer--sm' };
+/** A drawer among NavDrawers. */
+export function SideDrawer({ title }: SideDrawerProps) { return <div className="drawer">{title}</div>; }
+`);
+  expect(await project.text(`${renamed}/SideDrawer.stories.tsx`)).toContain("title: 'Components/SideDrawer'");
+  expect(await project.json(`${renamed}/.corvalen.json`)).toMatchObject({
+    component: 'SideDrawer',
+    componentId: 'side-drawer',
+  });
+  expect(await project.text('specs/sidedrawer.spec.yaml')).toBe('name: SideDrawer\nintent: Opens a drawer\n');
+  expect(await project.text(`${LIBRARY}/index.ts`)).toBe(
+    START[`${LIBRARY}/index.ts`]?.replace('atoms/Drawer', 'atoms/SideDrawer'),
+  );
+  expect(await project.text(`${SIDE}/index.ts`)).toContain(
+    "export { type SideDrawerProps as DrawerProps, sideDrawerSizes as drawerSizes, SideDrawer as Drawer } from '../SideDrawer';",
+  );
+  expect(await project.text(`${SIDE}/Drawer.css`)).toContain("@import '../SideDrawer/SideDrawer.css';");
+  expect(await project.files(PAGE)).toEqual(before);
+});
+
+test.each([
+  ['PageDrawer', 'atoms/Gone', 'atoms/Gone holds no component any more.'],
+  ['drawer', 'atoms/Drawer', 'The library has a Drawer already. Choose another name.'],
+  ['../Button', 'atoms/Drawer', 'Invalid component name'],
+])('no component is renamed to %s in %s', async (to, folder, refusal) => {
+  const project = await freshProject(START);
+  await expect(renameComponent(project.root, { folder, to })).rejects.toThrow(refusal);
+  expect(await project.text(`${SIDE}/Drawer.tsx`)).toBe(START[`${SIDE}/Drawer.tsx`]);
+});
