@@ -77,7 +77,7 @@ export class RandomStudio {
       const library = `platforms/${platform}/ds-lib/src`;
       const places = [...SORTED].map(([name, folder]) => `components/${folder}${name}`);
       const files = places.flatMap((place) => [
-        [`${library}/${place}/${basename(place)}.tsx`, ''],
+        [`${library}/${place}/${basename(place)}.tsx`, `export const ${basename(place)} = () => null;\n`],
         [`${library}/${place}/${basename(place)}.stories.tsx`, 'export default {};'],
       ]);
       const exports = places.map((place) => `export * from './${place}';\n`).join('');

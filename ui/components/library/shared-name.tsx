@@ -114,7 +114,7 @@ function RenameDialog({ name, folder, platformId, onClose, onRenamed }: RenameDi
           autoComplete="off"
           spellCheck={false}
           value={typed}
-          disabled={isBusy}
+          readOnly={isBusy}
           invalid={error !== null}
           aria-describedby={`${id}-hint`}
           onFocus={(event) => event.target.select()}
