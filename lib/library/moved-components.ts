@@ -58,7 +58,7 @@ export function componentPlaces(conventions: PlatformConventions, unit: string, 
 export const outermost = (prefixes: readonly string[]): string[] =>
   prefixes.filter((prefix) => !prefixes.some((other) => other !== prefix && prefix.startsWith(other)));
 
-/** By the former places of components, where each side has handed them on to. It tells those that have got a new name. */
+/** By the former places of components, where each side says that they are now. What was moved by hand says nothing yet. */
 export type Ways = Record<'ours' | 'theirs', ReadonlyMap<string, ComponentPlace>>;
 
 /** Whether all that both sides knew is where it was. */
@@ -80,16 +80,17 @@ export function findMoved(conventions: PlatformConventions, units: readonly Unit
   const follow = (side: keyof Ways, from: Place, other?: ComponentPlace | null): ComponentPlace | null => {
     const places = sides[side].get(nameKey(from)) ?? [];
     if (places.some((place) => isSamePlace(place, from))) return from;
-    const before = sides.known.get(nameKey(from)) ?? [];
-    const contents = new Set(tellingContents(from));
-    const possible = places.filter(
-      (place) =>
-        !before.some((one) => isSamePlace(one, place)) || tellingContents(place).some((sha) => contents.has(sha)),
-    );
-    const found = possible.find((place) => !other || !isSamePlace(place, other)) ?? possible[0];
     const handedOn = ways[side].get(pathOf(from));
-    const renamed = handedOn && sides[side].get(nameKey(handedOn))?.find((place) => isSamePlace(place, handedOn));
-    return found ?? renamed ?? null;
+    const told = handedOn && sides[side].get(nameKey(handedOn))?.find((place) => isSamePlace(place, handedOn));
+    if (told) return told;
+    const knownAt = (place: Place) => sides.known.get(nameKey(from))?.find((one) => isSamePlace(one, place));
+    const isCopy = (place: Place) => {
+      const before = knownAt(place);
+      const there = before && [...tellingContents(before), ...tellingContents(place)];
+      return there !== undefined && tellingContents(from).every((sha) => there.includes(sha));
+    };
+    const possible = [...places.filter((place) => !knownAt(place)), ...places.filter(isCopy)];
+    return possible.find((place) => !other || !isSamePlace(place, other)) ?? possible[0] ?? null;
   };
   const moved = [...sides.known.values()].flat().flatMap((from): MovedComponent[] => {
     const there = follow('theirs', from, follow('ours', from));

@@ -499,6 +499,9 @@ test('one of two components with one name that is deleted here stays with everyb
     ...component(forms, 'Drawer'),
     ...component(nav, 'Drawer'),
     [`${nav}/Drawer.tsx`]: source,
+    // One began as a copy of the other.
+    [`${forms}/Drawer.css`]: '.drawer {}\n',
+    [`${nav}/Drawer.css`]: '.drawer {}\n',
     [BARREL]: "export * from './components/forms/Drawer';\nexport * from './components/nav/Drawer';\n",
   });
   await deleteComponent(mira.folder.root, 'Drawer', { folder: 'nav/Drawer' });
@@ -522,6 +525,9 @@ test.each([
       ...component(side, 'Drawer'),
       ...component(page, 'Drawer'),
       [`${side}/Drawer.tsx`]: source('Drawer', 'one'),
+      // One began as a copy of the other.
+      [`${side}/Drawer.css`]: '.drawer {}\n',
+      [`${page}/Drawer.css`]: '.drawer {}\n',
       [BARREL]: `export * from './components/${place}';\nexport * from './components/forms/Drawer';\n`,
     });
     await renameComponent(mira.folder.root, { folder: place, to: 'SideDrawer' });
