@@ -279,6 +279,25 @@ test('of two components with one name, of which the canvas shows only one, eithe
   expect(rows()).toContain('Button');
 });
 
+test('one of two components with one name can be renamed, or the library says why not', async () => {
+  const folders = ['Button', 'forms/Button'];
+  answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });
+  const renamed = vi.fn(async (_: unknown) => Promise.reject(new Error('The library has a Card already.')));
+  answers.renameComponent = renamed;
+  mount(<Library stories={null} hasCanvas={false} />);
+  await userEvent.click(page.getByRole('button', { name: 'Rename forms/Button' }));
+  const submit = page.getByRole('button', { name: 'Rename', exact: true });
+  await expect.element(submit).toBeDisabled();
+  await userEvent.keyboard('Card{Enter}');
+  await expect.element(page.getByText('The library has a Card already.')).toBeVisible();
+  answers.renameComponent = () => ({ ok: true, name: 'SendButton' });
+  answers.listComponents = () => ({ components: ['Button', 'Card', 'SendButton'], twice: [] });
+  await userEvent.keyboard('{ControlOrMeta>}a{/ControlOrMeta}SendButton{Enter}');
+  await expect.element(page.getByText('Two components are called Button')).not.toBeInTheDocument();
+  expect(rows()).toContain('SendButton');
+  expect(renamed).toHaveBeenCalledWith({ folder: 'forms/Button', to: 'Card', platform: 'react' });
+});
+
 test('where there is no canvas, two components with one name are always told of', async () => {
   const folders = ['forms/Button', 'web/Button'];
   answers.listComponents = () => ({ components: ['Button', 'Card'], twice: [{ name: 'Button', folders }] });

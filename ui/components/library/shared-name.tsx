@@ -16,40 +16,42 @@ interface SharedNameProps extends NameTwice {
 export function SharedName({ name, folders, platformId, onDelete, onRenamed }: SharedNameProps) {
   const [renamed, setRenamed] = useState<string | null>(null);
   return (
-    <Alert
-      variant="warning"
-      inverted
-      className="library-sidebar__failure"
-      heading={`${folders.length === 2 ? 'Two' : folders.length} components are called ${name}`}
-    >
-      Only one of them is shown. Rename one, or delete it.
-      <ul className="shared-name__places">
-        {folders.map((folder) => (
-          <li key={folder}>
-            <code className="shared-name__place">{folder}</code>
-            {hasOwnFolder(name, folder) && (
+    <>
+      <Alert
+        variant="warning"
+        inverted
+        className="library-sidebar__failure"
+        heading={`${folders.length === 2 ? 'Two' : folders.length} components are called ${name}`}
+      >
+        Only one of them is shown. Rename one, or delete it.
+        <ul className="shared-name__places">
+          {folders.map((folder) => (
+            <li key={folder}>
+              <code className="shared-name__place">{folder}</code>
+              {hasOwnFolder(name, folder) && (
+                <Button
+                  variant="secondary"
+                  size="small"
+                  inverted
+                  aria-label={`Rename ${folder}`}
+                  onClick={() => setRenamed(folder)}
+                >
+                  Rename
+                </Button>
+              )}
               <Button
                 variant="secondary"
                 size="small"
                 inverted
-                aria-label={`Rename ${folder}`}
-                onClick={() => setRenamed(folder)}
+                aria-label={`Delete ${folder}`}
+                onClick={() => onDelete(folder)}
               >
-                Rename
+                Delete
               </Button>
-            )}
-            <Button
-              variant="secondary"
-              size="small"
-              inverted
-              aria-label={`Delete ${folder}`}
-              onClick={() => onDelete(folder)}
-            >
-              Delete
-            </Button>
-          </li>
-        ))}
-      </ul>
+            </li>
+          ))}
+        </ul>
+      </Alert>
       {renamed !== null && (
         <RenameDialog
           name={name}
@@ -62,7 +64,7 @@ export function SharedName({ name, folders, platformId, onDelete, onRenamed }: S
           }}
         />
       )}
-    </Alert>
+    </>
   );
 }
 
