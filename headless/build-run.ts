@@ -69,7 +69,7 @@ async function buildStorybook(
   const platform = await platformOf(projectRoot, id);
   await applyReleaseOverlay(projectRoot, platform, release.manifest, release.version, job.content);
   log.add(await installDependencies(platform.dsLibDir));
-  const { brand, files } = await buildStorybookBundle(projectRoot, join(workdir, 'site'), platform.id);
+  const { brand, files } = await buildStorybookBundle(platform, join(workdir, 'site'));
   const built = new Map(files.map(({ path, absPath }) => [path, absPath]));
   for (const { path, url } of await job.startStorybook(brand, files)) {
     const place = built.get(path);

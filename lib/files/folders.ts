@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs';
-import { cp, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { cp, readdir, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { rename } from './held-files.ts';
 
@@ -40,6 +40,12 @@ export async function moveFolder(from: string, to: string): Promise<void> {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error;
     await cp(from, to, { recursive: true });
   }
+}
+
+/** The paths of all files in a folder and below it, but for links. */
+export async function filesBelow(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
 }
 
 /** What lies in a folder; nothing for one that can't be read. */

@@ -38,14 +38,14 @@ export async function distributeRelease(
   return runDistributionBuild(await distributionSteps(projectRoot, io, version, target, brand));
 }
 
-export function desktopDistributionIo(config: TransportConfig, version: string, targetId: number): DistributionIo {
+function desktopDistributionIo(config: TransportConfig, version: string, targetId: number): DistributionIo {
   return {
     start: async (platform) => (await startDistribution(config, version, targetId, platform)).id,
     releaseManifest: async () => (await getRelease(config, version)).release.manifest,
     download: (sha) => downloadBlob(config, sha),
     prepareUploads: (blobs) => prepareBlobs(config, blobs),
     upload: (address, bytes) => uploadBlob(config, address, bytes),
-    complete: async (id, result) => void (await completeDistribution(config, id, result)),
-    fail: async (id, log) => void (await failDistribution(config, id, log)),
+    complete: (id, result) => completeDistribution(config, id, result),
+    fail: (id, log) => failDistribution(config, id, log),
   };
 }

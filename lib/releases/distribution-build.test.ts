@@ -7,10 +7,7 @@ function noted(steps: Partial<DistributionSteps>) {
   const all: DistributionSteps = {
     start: async () => 7,
     prepareWorkspace: async () => 'folder',
-    materialize: async () => {},
-    build: async () => ({ ok: true, log: '' }),
-    collectArtifacts: async () => [{ name: 'a.tgz', bytes: Buffer.from('a') }],
-    uploadArtifacts: async () => ({ 'a.tgz': 'sha' }),
+    make: async () => ({ artifactBlobs: { 'a.tgz': 'sha' }, packageName: 'a' }),
     complete: async () => {},
     fail: async () => {},
     cleanup: async () => {},
@@ -34,19 +31,19 @@ test.each<[what: string, Partial<DistributionSteps>, taken: string[], result: ob
   [
     'everything goes well',
     { cleanup: failing('busy') },
-    ['materialize', 'build', 'collectArtifacts', 'uploadArtifacts', 'complete', 'cleanup'],
+    ['make', 'complete', 'cleanup'],
     { ok: true, distributionId: 7, artifacts: ['a.tgz'] },
   ],
   [
     'the package can’t be built',
-    { build: async () => ({ ok: false, log: `${'x'.repeat(30_000)}y` }), fail: failing('offline') },
-    ['materialize', 'build', `fail: ${'x'.repeat(19_999)}y`, 'cleanup'],
+    { make: failing(`${'x'.repeat(30_000)}y`), fail: failing('offline') },
+    ['make', `fail: ${'x'.repeat(19_999)}y`, 'cleanup'],
     { ok: false, distributionId: 7, log: `${'x'.repeat(19_999)}y` },
   ],
   [
     'the server doesn’t take the package',
     { complete: failing('No') },
-    ['materialize', 'build', 'collectArtifacts', 'uploadArtifacts', 'complete', 'fail: No', 'cleanup'],
+    ['make', 'complete', 'fail: No', 'cleanup'],
     { ok: false, distributionId: 7, log: 'No' },
   ],
   [

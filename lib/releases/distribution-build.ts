@@ -6,14 +6,16 @@ import type { DistributionResult } from '../../common/releases/releases.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 
 /** The characters that are kept of a log, whose end says why a build has failed. */
-export const MAX_LOG_LENGTH = 20_000;
+const MAX_LOG_LENGTH = 20_000;
 
 export type DistributionId = number | string;
 
-export interface Artifact {
-  /** With "/" on every system. */
-  name: string;
-  bytes: Uint8Array;
+export interface MadePackage {
+  /** The digests of what the server has got, by names with "/" on every system. */
+  artifactBlobs: Record<string, string>;
+  packageName: string | null;
+  /** What the package's users would miss. */
+  remark?: string;
 }
 
 export interface DistributionSteps {
@@ -21,14 +23,10 @@ export interface DistributionSteps {
   start(): Promise<DistributionId>;
   /** Answers a folder of the build's own. */
   prepareWorkspace(): Promise<string>;
-  /** Puts the release into it. */
-  materialize(workspace: string): Promise<void>;
-  build(workspace: string): Promise<{ ok: boolean; log: string; remark?: string }>;
-  collectArtifacts(workspace: string): Promise<Artifact[]>;
-  /** Answers the digests by the artifacts' names. */
-  uploadArtifacts(artifacts: readonly Artifact[]): Promise<Record<string, string>>;
-  complete(id: DistributionId, artifactBlobs: Record<string, string>): Promise<void>;
-  fail(id: DistributionId, log: string): Promise<void>;
+  /** Builds the release there and uploads what comes of it. */
+  make(workspace: string): Promise<MadePackage>;
+  complete(id: DistributionId, made: MadePackage): Promise<unknown>;
+  fail(id: DistributionId, log: string): Promise<unknown>;
   cleanup(workspace: string): Promise<void>;
   /** Ends the step that is under way, with this reason. */
   cancel(reason: string): void;
@@ -57,13 +55,11 @@ async function runSteps(steps: DistributionSteps): Promise<DistributionResult> {
   };
   try {
     workspace = await steps.prepareWorkspace();
-    await steps.materialize(workspace);
-    const { ok, log, remark } = await steps.build(workspace);
-    if (!ok) throw new Error(log);
-    const artifacts = await steps.collectArtifacts(workspace);
-    await steps.complete(distributionId, await steps.uploadArtifacts(artifacts));
+    const made = await steps.make(workspace);
+    await steps.complete(distributionId, made);
     await cleanUp();
-    return { ok: true, distributionId, artifacts: artifacts.map(({ name }) => name), ...(remark && { remark }) };
+    const { artifactBlobs, remark } = made;
+    return { ok: true, distributionId, artifacts: Object.keys(artifactBlobs), ...(remark && { remark }) };
   } catch (error) {
     const log = clampLog((error as Error).message);
     // Side by side: at quit there is little time, and the server may be out of reach.

@@ -1,6 +1,6 @@
 /** The real steps of a package's build. The project is only read: all is done in a copy that goes when the build ends. */
 
-import { mkdtemp, readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
@@ -8,6 +8,7 @@ import type { DistributionTarget, ReleaseManifest } from '../../common/releases/
 import type { BlobRef, BlobUpload } from '../cloud/blobs.ts';
 import { blobSha } from '../files/content.ts';
 import { passOver } from '../files/expected-failure.ts';
+import { filesBelow } from '../files/folders.ts';
 import { rm } from '../files/held-files.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest, requireBrand } from '../layout/brands-manifest.ts';
@@ -16,9 +17,9 @@ import { getActivePlatformContext, getPlatformContext, type PlatformContext } fr
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { packagingProfileFor } from '../platforms/packaging-profile.ts';
 import { buildPackage } from './distribution/build-package.ts';
-import { type ReleasedFiles, releasedFiles } from './distribution/package-entry.ts';
-import { copyProject, type ProjectCopy } from './distribution/project-copy.ts';
-import type { Artifact, DistributionId, DistributionSteps } from './distribution-build.ts';
+import { releasedFiles } from './distribution/package-entry.ts';
+import { copyProject } from './distribution/project-copy.ts';
+import type { DistributionId, DistributionSteps } from './distribution-build.ts';
 import {
   type Download,
   layoutOfRelease,
@@ -46,8 +47,8 @@ export interface DistributionIo {
       /** What the package's users would miss. */
       remark?: string | undefined;
     },
-  ): Promise<void>;
-  fail(id: DistributionId, log: string): Promise<void>;
+  ): Promise<unknown>;
+  fail(id: DistributionId, log: string): Promise<unknown>;
 }
 
 /** Fails before the server hears of anything when the library can't be packaged. */
@@ -68,61 +69,42 @@ export async function distributionSteps(
 
   const cancelled = new AbortController();
   const { signal } = cancelled;
+  const ended = new Promise<never>((_, reject) => signal.addEventListener('abort', () => reject(signal.reason)));
+  ended.catch(() => {});
   /** What the server has still to answer holds up nobody who ends the build. */
-  const asked = async <Answer>(answer: Promise<Answer>): Promise<Answer> => {
-    const { promise: ended, reject } = Promise.withResolvers<never>();
-    const end = () => reject(signal.reason);
-    signal.addEventListener('abort', end);
-    if (signal.aborted) end();
-    return Promise.race([answer, ended]).finally(() => signal.removeEventListener('abort', end));
+  const asked = <Answer>(answer: Promise<Answer>): Promise<Answer> => Promise.race([answer, ended]);
+  const download: Download = (sha) => asked(io.download(sha));
+  const upload = async (artifacts: readonly Artifact[]) => {
+    const named = artifacts.map(({ name, bytes }) => ({ name, bytes, sha: blobSha(bytes) }));
+    const contents = new Map(named.map(({ sha, bytes }) => [sha, bytes]));
+    const blobs = [...contents].map(([sha, bytes]) => ({ sha, size: bytes.length }));
+    for (const { sha, url } of await asked(io.prepareUploads(blobs))) {
+      const bytes = contents.get(sha);
+      if (bytes) await asked(io.upload(url, bytes));
+    }
+    return Object.fromEntries(named.map(({ name, sha }) => [name, sha]));
   };
-
-  let copy: (ProjectCopy & { released: ReleasedFiles }) | undefined;
-  let documents: ReleasedDocument[] = [];
-  let packed: { tarball: string; packageName: string | null; remark?: string } | undefined;
-  const requireCopy = () => copy as NonNullable<typeof copy>;
 
   return {
     start: () => io.start(platform.id),
     prepareWorkspace: () => mkdtemp(join(tmpdir(), 'corvalen-dist-')),
-    async materialize(workspace) {
+    async make(workspace) {
       const manifest = await asked(io.releaseManifest());
       const units = renderingForPlatform(manifest, platform.id, version);
       const layout = layoutOfRelease(tokenLayout, manifest.tokens);
       const brands = [...Object.keys(manifest.tokens), brand];
-      const download: Download = (sha) => asked(io.download(sha));
-      const made = await copyProject({ workspace, platform, layout, brands });
-      await writeReleasedUnits(workspace, made.platform, units, download);
-      copy = { ...made, released: await releasedFiles(made.platform, units, download) };
-      documents = await writeReleasedTokens(copy.layout, manifest.tokens);
-    },
-    async build() {
-      const built = await buildPackage({ ...requireCopy(), brand, hasOtherBrands, profile, version, target, signal });
+      const copy = await copyProject({ workspace, platform, layout, brands });
+      await writeReleasedUnits(workspace, copy.platform, units, download);
+      const released = await releasedFiles(copy.platform, units, download);
+      const documents = await writeReleasedTokens(copy.layout, manifest.tokens);
+      const built = await buildPackage({ ...copy, released, brand, hasOtherBrands, profile, version, target, signal });
       signal.throwIfAborted();
-      if (built.ok) packed = built;
-      return built;
+      if (!built.ok) throw new Error(built.log);
+      const artifactBlobs = await upload(await collectArtifacts(copy.platform, built.tarball, documents));
+      return { ...built, artifactBlobs };
     },
-    async collectArtifacts() {
-      if (!packed) throw new Error('The build produced no package tarball.');
-      return collectArtifacts(requireCopy().platform, packed.tarball, documents);
-    },
-    async uploadArtifacts(artifacts) {
-      const named = artifacts.map(({ name, bytes }) => ({ name, bytes, sha: blobSha(bytes) }));
-      const contents = new Map(named.map(({ sha, bytes }) => [sha, bytes]));
-      const blobs = [...contents].map(([sha, bytes]) => ({ sha, size: bytes.length }));
-      for (const { sha, url } of await asked(io.prepareUploads(blobs))) {
-        const bytes = contents.get(sha);
-        if (bytes) await asked(io.upload(url, bytes));
-      }
-      return Object.fromEntries(named.map(({ name, sha }) => [name, sha]));
-    },
-    complete: (id, artifactBlobs) =>
-      io.complete(id, {
-        artifactBlobs,
-        publishedVersion: version,
-        publishedPackage: packed?.packageName ?? null,
-        remark: packed?.remark,
-      }),
+    complete: (id, { artifactBlobs, packageName, remark }) =>
+      io.complete(id, { artifactBlobs, publishedVersion: version, publishedPackage: packageName, remark }),
     fail: (id, log) => io.fail(id, log),
     cleanup: (workspace) => rm(workspace, { recursive: true, force: true }),
     cancel: (reason) => cancelled.abort(new Error(reason)),
@@ -168,6 +150,11 @@ export const packagingProblem = (
     (error) => (error instanceof OwnLibraryError ? error.message : null),
   );
 
+interface Artifact {
+  name: string;
+  bytes: Uint8Array;
+}
+
 async function collectArtifacts(
   { dsLibDir }: PlatformContext,
   tarball: string,
@@ -187,9 +174,7 @@ async function collectArtifacts(
   }
   const stylesheet = await read('tokens/fonts.css', join(tokens, 'fonts.css'));
   if (stylesheet.length === 0) return artifacts;
-  const options = { recursive: true, withFileTypes: true } as const;
-  const fonts = (await readdir(join(tokens, 'fonts'), options).catch(passOver('ENOENT'))) ?? [];
-  const files = fonts.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
-  const found = await Promise.all(files.map((path) => read(`tokens/${portableRelative(tokens, path)}`, path)));
+  const fonts = (await filesBelow(join(tokens, 'fonts')).catch(passOver('ENOENT'))) ?? [];
+  const found = await Promise.all(fonts.map((path) => read(`tokens/${portableRelative(tokens, path)}`, path)));
   return [...artifacts, ...stylesheet, ...found.flat()];
 }

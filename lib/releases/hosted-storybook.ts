@@ -17,6 +17,7 @@ import { joinCloudProject, knownCloudProject, resolveCloudProject } from '../clo
 import { rm } from '../files/held-files.ts';
 import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declareColorModes } from '../layout/declare-modes.ts';
+import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { closeAtQuit } from '../process/quitting.ts';
 import { type BundleFile, buildStorybookBundle } from './storybook-bundle.ts';
 
@@ -79,11 +80,10 @@ async function buildAndPublish(projectRoot: string, projectName?: string): Promi
     );
   }
   const address = key ?? projectSlug(basename(resolve(projectRoot)));
+  const platform = await getActivePlatformContext(projectRoot);
   const site = await mkdtemp(join(tmpdir(), 'corvalen-site-'));
-  const result = await buildStorybookBundle(projectRoot, site)
-    .then(({ platform, ...bundle }) =>
-      publishBundle(access, address, { ...bundle, projectName, platformId: platform.id }),
-    )
+  const result = await buildStorybookBundle(platform, site)
+    .then((bundle) => publishBundle(access, address, { ...bundle, projectName, platformId: platform.id }))
     .finally(() => rm(site, { recursive: true, force: true }));
   if (key === null) await declareColorModes(projectRoot);
   if (uuid === null) await joinCloudProject(projectRoot, access, filledText(result.project?.uuid) ?? address);
@@ -99,7 +99,7 @@ interface Publication {
 }
 
 /** The files go to their storage directly, and only those that the control plane asks for. */
-export async function publishBundle(
+async function publishBundle(
   access: ControlPlaneAccess,
   projectKey: string,
   { projectName, brand, platformId, files }: Publication,

@@ -1,15 +1,15 @@
 /** The static build of a platform's Storybook. */
 import { createHash } from 'node:crypto';
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { failureReason } from '../../common/canvas/storybook-log.ts';
 import { plainText } from '../canvas/terminal-text.ts';
 import { updateFile } from '../files/atomic-file.ts';
-import { isFolder } from '../files/folders.ts';
+import { filesBelow, isFolder } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { storybookCwd } from '../layout/library-root.ts';
-import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
+import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { settingsOption, storybookSettings } from '../layout/storybook-settings.ts';
 import { requirePrograms } from '../permissions/approved-commands.ts';
@@ -30,26 +30,16 @@ export interface BundleFile {
   absPath: string;
 }
 
-export interface StorybookBundle {
-  /** The brand that the stories are shown in. */
-  brand: string;
-  platform: PlatformContext;
-  files: BundleFile[];
-}
-
 /**
- * Builds the active platform's, or the given one's, for the active brand. All of it lies in a folder of its own: the
- * library may have a site that somebody has built for another purpose.
+ * Builds it for the active brand, and says for which. All of it lies in a folder of its own: the library may have a site
+ * that somebody has built for another purpose.
  */
 export async function buildStorybookBundle(
-  projectRoot: string,
+  platform: PlatformContext,
   staticDir: string,
-  platformId?: string,
-): Promise<StorybookBundle> {
-  const platform = await (platformId === undefined
-    ? getActivePlatformContext(projectRoot)
-    : getPlatformContext(projectRoot, platformId));
+): Promise<{ brand: string; files: BundleFile[] }> {
   const { id, conventions, dsLibDir } = platform;
+  const projectRoot = projectOf(platform);
   const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);
   const { active: brand } = await readBrandsManifest(brandsJsonPath, tokenLayout);
   const cwd = storybookCwd(dsLibDir, conventions);
@@ -82,11 +72,11 @@ export async function buildStorybookBundle(
   await relativizeMockerReference(staticDir);
   const files = await collectFiles(staticDir);
   if (files.length === 0) throw new Error('The Storybook build produced no files to publish.');
-  return { brand, platform, files };
+  return { brand, files };
 }
 
 /** With Vitest installed, Storybook refers to a script by an address that is wrong wherever the site lies below a path. */
-export async function relativizeMockerReference(staticDir: string): Promise<void> {
+async function relativizeMockerReference(staticDir: string): Promise<void> {
   const page = join(staticDir, 'iframe.html');
   const mend = (text: string | null) => {
     const mended = text?.replaceAll('src="/vite-inject-mocker-entry.js"', 'src="./vite-inject-mocker-entry.js"');
@@ -95,13 +85,9 @@ export async function relativizeMockerReference(staticDir: string): Promise<void
   await updateFile(page, mend).catch(() => {});
 }
 
-/** Every regular file below a folder. */
-export async function collectFiles(root: string): Promise<BundleFile[]> {
-  const entries = await readdir(root, { recursive: true, withFileTypes: true });
+async function collectFiles(root: string): Promise<BundleFile[]> {
   const files: BundleFile[] = [];
-  for (const entry of entries) {
-    if (!entry.isFile()) continue;
-    const absPath = join(entry.parentPath, entry.name);
+  for (const absPath of await filesBelow(root)) {
     const bytes = await readFile(absPath);
     const sha256 = createHash('sha256').update(bytes).digest('hex');
     files.push({ path: portableRelative(root, absPath), sha256, size: bytes.length, absPath });

@@ -1,8 +1,9 @@
 /** What a built package needs of others, as its manifest has to say it. */
-import { readdir, readFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newerThanReact18 } from '../../../common/platforms/react-versions.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
+import { filesBelow } from '../../files/folders.ts';
 import { findPackageDir } from '../../files/installed-packages.ts';
 import { readJson } from '../../files/json-file.ts';
 import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
@@ -38,9 +39,8 @@ export async function withNeededPackages(libraryDir: string, manifest: PackageMa
 }
 
 async function lookThrough(folder: string) {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile() && /\.(?:js|ts|svelte)$/.test(entry.name));
-  const codes = await Promise.all(files.map((file) => readFile(join(file.parentPath, file.name), 'utf8')));
+  const files = (await filesBelow(folder)).filter((path) => /\.(?:js|ts|svelte)$/.test(path));
+  const codes = await Promise.all(files.map((path) => readFile(path, 'utf8')));
   const imported = /\b(?:from|import)\s*\(?\s*['"]((?:@[\w.~-]+\/)?[\w~-][\w.~-]*)/g;
   return {
     /** The packages that it imports. */
