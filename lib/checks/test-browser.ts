@@ -68,9 +68,7 @@ export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStat
  */
 export function installChromium(onOutput: OnOutput, libraryDir?: string): Promise<BrowserStatus> {
   const key = libraryDir ?? '';
-  const running = installs.get(key);
-  if (running) return running;
-  const install = runInstall(onOutput, libraryDir).finally(() => installs.delete(key));
+  const install = installs.get(key) ?? runInstall(onOutput, libraryDir).finally(() => installs.delete(key));
   installs.set(key, install);
   return install;
 }

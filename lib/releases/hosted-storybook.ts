@@ -61,9 +61,8 @@ export async function getHostedStorybookStatus(projectRoot: string): Promise<Hos
 
 /** Builds the active platform's Storybook and puts it online. Who asks meanwhile gets the same answer. */
 export function publishStorybook(projectRoot: string, projectName?: string): Promise<StorybookPublishResult> {
-  const running = underWay.get(projectRoot);
-  if (running) return running;
-  const publication = buildAndPublish(projectRoot, projectName).finally(() => underWay.delete(projectRoot));
+  const publication =
+    underWay.get(projectRoot) ?? buildAndPublish(projectRoot, projectName).finally(() => underWay.delete(projectRoot));
   underWay.set(projectRoot, publication);
   return publication;
 }

@@ -1,13 +1,12 @@
 import { cp, lstat, realpath, stat, symlink } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative } from 'node:path';
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { readSpecIndex } from '../../components/spec-files.ts';
 import { writeFileAtomic } from '../../files/atomic-file.ts';
 import { passOver } from '../../files/expected-failure.ts';
-import { isFolder } from '../../files/folders.ts';
+import { isFolder, upwards } from '../../files/folders.ts';
 import { leadsOut } from '../../files/outward-links.ts';
-import { portableRelative } from '../../files/portable-path.ts';
-import { resolveAndValidatePath } from '../../files/resolve-inside.ts';
+import { isWithin, portableRelative } from '../../files/portable-path.ts';
 import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
 import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
@@ -55,7 +54,7 @@ async function copySpecs(projectRoot: string, workspace: string): Promise<void> 
 /** In a repository of several packages they lie further up than the library. */
 async function linkPackages(projectRoot: string, workspace: string, libraryDir: string): Promise<void> {
   let isInstalled = false;
-  for (let folder = libraryDir; resolveAndValidatePath(folder, projectRoot) !== null; folder = dirname(folder)) {
+  for (const folder of upwards(libraryDir).filter((one) => isWithin(projectRoot, one))) {
     const packages = join(folder, 'node_modules');
     if (!(await isFolder(packages))) continue;
     isInstalled = true;
@@ -77,7 +76,7 @@ async function isContent(path: string): Promise<boolean> {
   if (leadsOut(path)) return false;
   if (found.isFile()) return true;
   const [target, place] = await Promise.all([realpath(path), realpath(dirname(path))]);
-  return resolveAndValidatePath(place, target) === null;
+  return !isWithin(target, place);
 }
 
 async function copyBrand(from: TokenLayout, to: TokenLayout, brand: string): Promise<void> {
@@ -94,11 +93,10 @@ async function copyBrand(from: TokenLayout, to: TokenLayout, brand: string): Pro
 
 /** The same layout in another folder, without the build that the project has for itself: that writes into the project. */
 function layoutIn(folder: string, layout: TokenLayout): TokenLayout {
-  const moved = (path: string) => {
-    const way = relative(layout.projectRoot, path);
-    const isOutside = way === '..' || way.startsWith(`..${sep}`) || isAbsolute(way);
-    return isOutside ? join(folder, 'outside', basename(path)) : join(folder, way);
-  };
+  const moved = (path: string) =>
+    isWithin(layout.projectRoot, path)
+      ? join(folder, relative(layout.projectRoot, path))
+      : join(folder, 'outside', basename(path));
   return {
     ...layout,
     baseDir: moved(layout.baseDir),
