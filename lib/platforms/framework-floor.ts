@@ -1,5 +1,6 @@
 import { type BuiltinPlatformId, isBuiltinPlatform } from '../../common/platforms/platform-ids.ts';
-import { manifestSection, type PackageManifest } from './library-package.ts';
+import { fieldsOf } from '../../common/values/records.ts';
+import type { PackageManifest } from './library-package.ts';
 
 interface Floor {
   range: string;
@@ -23,11 +24,11 @@ export function ensureFrameworkFloor(manifest: PackageManifest, framework: strin
   if (!floor) return false;
   // A library in package form names its framework among the peers only.
   const section = ['dependencies', 'devDependencies', 'peerDependencies'].find((name) =>
-    Object.hasOwn(manifestSection(manifest, name), framework),
+    Object.hasOwn(fieldsOf(manifest[name]), framework),
   );
-  const major = section && /\d+/.exec(String(manifestSection(manifest, section)[framework]))?.[0];
+  const major = section && /\d+/.exec(String(fieldsOf(manifest[section])[framework]))?.[0];
   if (major && Number(major) >= floor.major) return false;
   const target = section ?? floor.section;
-  manifest[target] = { ...manifestSection(manifest, target), [framework]: floor.range };
+  manifest[target] = { ...fieldsOf(manifest[target]), [framework]: floor.range };
   return true;
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { storybookPort } from '../../common/canvas/storybook-address.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { storybookFrameworkFor } from '../../common/platforms/storybook-framework.ts';
-import { isRecord } from '../../common/values/records.ts';
+import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { writeFileAtomic } from '../files/atomic-file.ts';
 import { updateJson } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
@@ -16,7 +16,6 @@ import {
   declarationTsconfig,
   globalNameFor,
   libraryManifest,
-  manifestSection,
   type PackageManifest,
 } from './library-package.ts';
 import { libraryViteConfig, writeBuildScripts } from './package-build-config.ts';
@@ -55,7 +54,7 @@ export async function ensurePackageScriptsAndDeps(
       : `${PACKAGE_BUILD} && node scripts/${TYPES_SCRIPT} ${TYPES_CONFIG} ${declarations}`;
 
   const { name } = await updateManifest(libraryDir, (manifest) => {
-    const { 'build:lib': build, ...others } = manifestSection(manifest, 'scripts');
+    const { 'build:lib': build, ...others } = fieldsOf(manifest.scripts);
     const scripts = build === undefined || build === PACKAGE_BUILD ? others : { ...others, 'build:lib': build };
     manifest.scripts = {
       ...scripts,
@@ -67,9 +66,9 @@ export async function ensurePackageScriptsAndDeps(
       ...scripts,
       'build:tokens': 'style-dictionary build -c style-dictionary.config.js && node ./scripts/build-font-assets.mjs',
     };
-    manifest.engines = { node: LIBRARY_NODE, ...manifestSection(manifest, 'engines') };
+    manifest.engines = { node: LIBRARY_NODE, ...fieldsOf(manifest.engines) };
     addDevDependencies(manifest, { 'style-dictionary': '^5.8.0', ...(usesSass && { sass: '^1.109.0' }) });
-    const tools = manifestSection(manifest, 'devDependencies');
+    const tools = fieldsOf(manifest.devDependencies);
     const isFit = Number(/\d+/.exec(String(tools.vite))?.[0]) >= LOWEST_VITE.major;
     manifest.devDependencies = isFit ? tools : { ...tools, vite: LOWEST_VITE.range };
     if (framework) ensureFrameworkFloor(manifest, framework);
@@ -103,7 +102,7 @@ export async function ensureStorybookDependencies(
 ): Promise<void> {
   await updateManifest(libraryDir, (manifest) => {
     // Its companions are of the same version, in a library that has an older one too.
-    const { vitest = VITEST_VERSION } = manifestSection(manifest, 'devDependencies');
+    const { vitest = VITEST_VERSION } = fieldsOf(manifest.devDependencies);
     return addDevDependencies(manifest, {
       storybook: STORYBOOK_VERSION,
       [storybookFrameworkFor(platformId, conventions)]: STORYBOOK_VERSION,
@@ -123,7 +122,7 @@ export async function ensureStorybookDependencies(
 
 /** A range that the library has already stays. */
 function addDevDependencies(manifest: PackageManifest, ranges: Record<string, unknown>): PackageManifest {
-  const all = Object.entries({ ...ranges, ...manifestSection(manifest, 'devDependencies') });
+  const all = Object.entries({ ...ranges, ...fieldsOf(manifest.devDependencies) });
   manifest.devDependencies = Object.fromEntries(all.sort(([one], [other]) => (one < other ? -1 : 1)));
   return manifest;
 }

@@ -16,11 +16,6 @@ export interface BarrelEntry {
   stylesheets?: readonly string[] | null;
 }
 
-/** Such as its scripts or its dependencies; empty when it has none. */
-export function manifestSection(manifest: PackageManifest, name: string): Record<string, unknown> {
-  return fieldsOf(manifest[name]);
-}
-
 /** Gives a library's `package.json` the form of an installable package. */
 export function libraryManifest(
   manifest: PackageManifest,
@@ -69,9 +64,9 @@ const SCAFFOLDED_REACT = ['^19.1.0', '^19.1.1'];
 
 /** A range that only the development dependencies hold stays there as well: the library's own tools need it. */
 function frameworkAsPeer(manifest: PackageManifest, peers: readonly string[]): PackageManifest {
-  const declared = manifestSection(manifest, 'peerDependencies');
-  const regular = manifestSection(manifest, 'dependencies');
-  const development = manifestSection(manifest, 'devDependencies');
+  const declared = fieldsOf(manifest.peerDependencies);
+  const regular = fieldsOf(manifest.dependencies);
+  const development = fieldsOf(manifest.devDependencies);
   const ranges = peers.flatMap((name) => {
     const range = declared[name] ?? regular[name] ?? development[name];
     if (range === undefined) return [];
@@ -100,11 +95,6 @@ export function barrelSource(components: readonly BarrelEntry[]): string {
   );
 }
 
-/** Hands on everything that a component's module exports. */
-export function componentBarrelSource(componentBase: string): string {
-  return `export * from './${componentBase}';\n`;
-}
-
 /**
  * Whether a component's barrel is one of those that Corvalen once wrote, with the component and its properties alone.
  * What else the module has come to export would be missing from the package.
@@ -116,14 +106,9 @@ export function isSupersededComponentBarrel(source: string, componentBase: strin
   return [former, former.toReversed()].some((lines) => lines.join('\n') === withLineFeeds(source).trim());
 }
 
-/** Whether one of a folder's files is there to be imported. */
-export function hasModule(files: readonly string[]): boolean {
-  return files.some(isSource);
-}
-
 /** The stylesheets of a component that has nothing else to load; null for one that has a module. */
 export function stylesheetOnlyComponent(files: readonly string[]): string[] | null {
-  if (hasModule(files)) return null;
+  if (files.some(isSource)) return null;
   const stylesheets = files.filter((name) => /\.s?css$/.test(name)).sort();
   return stylesheets.length > 0 ? stylesheets : null;
 }

@@ -6,7 +6,7 @@ import { fieldsOf } from '../../../common/values/records.ts';
 import { filesBelow } from '../../files/folders.ts';
 import { findPackageDir } from '../../files/installed-packages.ts';
 import { readJson } from '../../files/json-file.ts';
-import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
+import { type PackageManifest, REACT_RANGE } from '../../platforms/library-package.ts';
 
 /**
  * Leaves out the dependencies that the package doesn't import: of an icon library it may have a single icon, built in. What
@@ -14,9 +14,9 @@ import { manifestSection, type PackageManifest, REACT_RANGE } from '../../platfo
  */
 export async function withNeededPackages(libraryDir: string, manifest: PackageManifest): Promise<PackageManifest> {
   const { named, newerReact } = await lookThrough(join(libraryDir, 'dist'));
-  const declared = manifestSection(manifest, 'dependencies');
-  const offered = { ...manifestSection(manifest, 'devDependencies'), ...declared };
-  const peers = manifestSection(manifest, 'peerDependencies');
+  const declared = fieldsOf(manifest.dependencies);
+  const offered = { ...fieldsOf(manifest.devDependencies), ...declared };
+  const peers = fieldsOf(manifest.peerDependencies);
 
   const needed = new Set<string>();
   const need = async (name: string, from: Record<string, unknown>) => {

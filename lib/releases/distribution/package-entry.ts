@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname, extname, isAbsolute, join } from 'node:path';
 import { componentCodeName, componentFileNames } from '../../../common/components/component-file-names.ts';
 import { namesMatch } from '../../../common/components/component-names.ts';
+import { isSource } from '../../../common/components/file-kinds.ts';
 import type { ReleasedUnits } from '../../../common/releases/releases.ts';
 import { componentLocation, isInfrastructureSyncName, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
@@ -17,8 +18,6 @@ import type { PlatformContext } from '../../layout/platform-context.ts';
 import {
   type BarrelEntry,
   barrelSource,
-  componentBarrelSource,
-  hasModule,
   isSupersededComponentBarrel,
   stylesheetOnlyComponent,
 } from '../../platforms/library-package.ts';
@@ -93,13 +92,13 @@ export async function writePackageEntry(
     const barrel = indexFileIn(folder);
     const text = await readTextFile(barrel);
     if (text !== null && isSupersededComponentBarrel(text, name)) {
-      await writeFileAtomic(barrel, componentBarrelSource(name));
+      await writeFileAtomic(barrel, `export * from './${name}';\n`);
       repaired.push(name);
     }
     const codeName = componentCodeName(conventions, name);
     const source = files.find((file) => namesMatch(file, componentFileNames(conventions, name).source));
     components.push(...grouped.map((one) => ({ name: one.name, place: join(folder, one.grouped?.source ?? '') })));
-    if (hasModule(files) && (source || own.some((one) => !one.grouped))) {
+    if (files.some(isSource) && (source || own.some((one) => !one.grouped))) {
       components.push({ name: codeName, place: folder });
     }
     if (text === null && !stylesheets) {
