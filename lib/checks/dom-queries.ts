@@ -18,9 +18,8 @@ interface PageElement {
 interface PageRoot {
   querySelectorAll(selector: string): Iterable<PageElement>;
 }
-interface ElementPage {
-  document: PageRoot;
-}
+/** Of the page in which a script is run. */
+declare const document: PageRoot;
 
 /** Asks the rendered stories of a component how many elements each selector matches. */
 export async function runQueryDom(
@@ -48,7 +47,6 @@ function readElements(
   selectors: string[],
 ): Promise<Pick<StoryElements, 'rootChildClassLists' | 'selectors'>> {
   return page.evaluate((asked) => {
-    const { document } = globalThis as unknown as ElementPage;
     const classesOf = (element: PageElement) => element.getAttribute('class') ?? '';
     const clipped = ({ outerHTML }: PageElement) =>
       outerHTML.length > 240 ? `${outerHTML.slice(0, 240)}…` : outerHTML;

@@ -28,6 +28,8 @@ interface PreviewPage {
   scrollY: number;
   EventSource: new (...stream: unknown[]) => object;
 }
+/** Of the page in which a script is run. */
+declare const window: PreviewPage;
 
 /**
  * Webpack sends its news over a connection that stays open, and a browser has six for all pages of a server: whatever
@@ -35,9 +37,8 @@ interface PreviewPage {
  */
 export async function silenceWebpack(page: Page): Promise<void> {
   await page.addInitScript(() => {
-    const { EventSource } = globalThis as unknown as PreviewPage;
     const silent = () => Object.assign(new EventTarget(), { close() {} });
-    (globalThis as unknown as PreviewPage).EventSource = new Proxy(EventSource, {
+    window.EventSource = new Proxy(window.EventSource, {
       construct: (Stream, stream) => (String(stream[0]).includes('__webpack_hmr') ? silent() : new Stream(...stream)),
     });
   });
@@ -46,7 +47,7 @@ export async function silenceWebpack(page: Page): Promise<void> {
 /** Ends once the story is there, or has failed, or after a while without it. */
 export async function storyDrawn(page: Page, id: string): Promise<void> {
   const isDrawn = ([storyId, root]: readonly [string, string]) => {
-    const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
+    const { __STORYBOOK_PREVIEW__: preview, document } = window;
     if (/sb-show-(errordisplay|nopreview)/.test(document.body.className)) return true;
     const { id: shownId, phase } = preview?.currentRender ?? {};
     return phase
@@ -61,15 +62,14 @@ export async function storyDrawn(page: Page, id: string): Promise<void> {
 
 /** Storybook itself waits for the story's animations before it calls it complete, for 5 seconds at most. */
 export async function animationsEnd(page: Page): Promise<void> {
-  const isOver = () =>
-    (globalThis as unknown as PreviewPage).__STORYBOOK_PREVIEW__?.currentRender?.phase !== 'completing';
+  const isOver = () => window.__STORYBOOK_PREVIEW__?.currentRender?.phase !== 'completing';
   await page.waitForFunction(isOver, undefined, { timeout: APPEARANCE_MS, polling: 20 });
 }
 
 /** Why there is no story, or only what is left of it; null when all is well. */
 export function readFailure(page: Page): Promise<string | null> {
   return page.evaluate(() => {
-    const { document } = globalThis as unknown as PreviewPage;
+    const { document } = window;
     const { className } = document.body;
     // With Vue, Storybook notes the reason and then shows what is left.
     const reason = document.querySelector('#error-message')?.textContent.trim();
@@ -88,7 +88,7 @@ export function readFailure(page: Page): Promise<string | null> {
 export async function replaceStory(page: Page, { id }: Story): Promise<boolean> {
   const isReplaced = page.evaluate(
     async ([storyId, limit]) => {
-      const { __STORYBOOK_PREVIEW__: preview, document } = globalThis as unknown as PreviewPage;
+      const { __STORYBOOK_PREVIEW__: preview, document } = window;
       const { id: shownId, phase = '' } = preview?.currentRender ?? {};
       if (!preview?.onSetCurrentStory || !preview.onForceRemount) return false;
       if (!/^(completed|finished)$/.test(phase) || !document.body.className.includes('sb-show-main')) return false;
@@ -106,15 +106,12 @@ export async function replaceStory(page: Page, { id }: Story): Promise<boolean> 
 }
 
 export function scrollPosition(page: Page): Promise<{ x: number; y: number }> {
-  return page.evaluate(() => {
-    const { scrollX, scrollY } = globalThis as unknown as PreviewPage;
-    return { x: scrollX, y: scrollY };
-  });
+  return page.evaluate(() => ({ x: window.scrollX, y: window.scrollY }));
 }
 
 export function fontsAreLoading(page: Page): Promise<boolean> {
   return page.evaluate(() => {
-    const { body, fonts } = (globalThis as unknown as PreviewPage).document;
+    const { body, fonts } = window.document;
     // The browser asks for a font when it first needs it to lay out the page.
     return body.offsetWidth >= 0 && fonts.status === 'loading';
   });
@@ -122,9 +119,7 @@ export function fontsAreLoading(page: Page): Promise<boolean> {
 
 /** Whether the page does without a font that it has needed. */
 export function fontsFailed(page: Page): Promise<boolean> {
-  return page.evaluate(() =>
-    [...(globalThis as unknown as PreviewPage).document.fonts].some(({ status }) => status === 'error'),
-  );
+  return page.evaluate(() => [...window.document.fonts].some(({ status }) => status === 'error'));
 }
 
 /**
@@ -134,8 +129,9 @@ export function fontsFailed(page: Page): Promise<boolean> {
 export function fontsLeftOut(page: Page, slowest: number): Promise<string[]> {
   return page.evaluate((time) => {
     const patience: Record<string, number> = { optional: 100, fallback: 3100 };
-    const { fonts } = (globalThis as unknown as PreviewPage).document;
-    const late = [...fonts].filter(({ status, display }) => status === 'loaded' && time > (patience[display] ?? time));
+    const late = [...window.document.fonts].filter(
+      ({ status, display }) => status === 'loaded' && time > (patience[display] ?? time),
+    );
     return [...new Set(late.map(({ family }) => family))];
   }, slowest);
 }
