@@ -41,9 +41,14 @@ export function openCanvasServer(window: EventWindow): CanvasServer {
 
 /** Serves the active platform of the open project. */
 export async function startActiveCanvas(server: CanvasServer): Promise<CanvasServerState> {
+  return server.start(...(await platformToShow()));
+}
+
+/** The open project's folder of platforms and the active one, whose preview offers the token modes of now. */
+export async function platformToShow(): Promise<[platformsDir: string, platformId: string]> {
   const projectRoot = await getProjectRoot();
   const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   await followTokenModes(projectRoot);
   const { active } = await readPlatformsManifest(platformsManifestPath);
-  return server.start(platformsDir, active);
+  return [platformsDir, active];
 }

@@ -1,11 +1,9 @@
 import { existsSync } from 'node:fs';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isFolder } from '../files/folders.ts';
-import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { followTokenModes } from '../platforms/preview-modes.ts';
-import { getProjectRoot, readSettings } from '../settings/settings-store.ts';
-import { leaveOtherCanvases } from './active-canvas.ts';
+import { readSettings } from '../settings/settings-store.ts';
+import { leaveOtherCanvases, platformToShow } from './active-canvas.ts';
 import { storybookServer } from './storybook-server.ts';
 
 /** Counts the calls below, so that one which read an older state gives way. */
@@ -15,11 +13,8 @@ let newest = 0;
 export async function startActiveStorybook(): Promise<void> {
   newest += 1;
   const own = newest;
-  const projectRoot = await getProjectRoot();
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const { active } = await readPlatformsManifest(platformsManifestPath);
-  await followTokenModes(projectRoot);
-  if (own === newest) await storybookServer.start(platformsDir, active);
+  const wanted = await platformToShow();
+  if (own === newest) await storybookServer.start(...wanted);
 }
 
 /**

@@ -7,7 +7,7 @@ const COMMAND_LIMIT_MS = 3000;
 const UNKNOWN = 'another program';
 
 /** A process that listens on a port. */
-export interface PortHolder {
+interface PortHolder {
   /** Null when the system doesn't tell, as for another user's process. */
   pid: number | null;
   program: string;

@@ -12,7 +12,7 @@ import { runProcess } from '../process/run-process.ts';
 import { captured, MOST_OUTPUT, TIME_LIMIT_MS } from './captured-run.ts';
 import { type CheckContext, runStorybookTests } from './storybook-tests.ts';
 
-export interface AuditContext extends CheckContext {
+interface AuditContext extends CheckContext {
   projectRoot: string;
 }
 

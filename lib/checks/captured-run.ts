@@ -5,7 +5,7 @@ export const MOST_OUTPUT = 5 * 1024 * 1024;
 /** Unless its platform declares another one. */
 export const TIME_LIMIT_MS = 60_000;
 
-export interface CapturedRun {
+interface CapturedRun {
   output: ProcessOutput & { exitCode: number };
   /** Why it could not be started or was stopped; null when it ended by itself. */
   stopped: string | null;

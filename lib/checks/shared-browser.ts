@@ -7,7 +7,7 @@ import type { StoryPage } from './story-page.ts';
 /** An agent looks at one component after another. */
 const IDLE_MS = 30_000;
 
-export interface SharedBrowser {
+interface SharedBrowser {
   /** What one page has loaded comes to the others at once. */
   openPage: () => Promise<Page>;
   /** Pages that still show a story, and that nobody uses now. */

@@ -13,7 +13,7 @@ export interface RunningJob extends PlatformJob {
 }
 
 /** Every job of this process. */
-export const platformJobs = new Map<string, RunningJob>();
+const platformJobs = new Map<string, RunningJob>();
 
 /** Nobody can answer a question, and no browser is needed to set a library up. */
 const ENVIRONMENT = {

@@ -10,7 +10,7 @@ const MAX_LOG_LENGTH = 20_000;
 
 export type DistributionId = number | string;
 
-export interface MadePackage {
+interface MadePackage {
   /** The digests of what the server has got, by names with "/" on every system. */
   artifactBlobs: Record<string, string>;
   packageName: string | null;

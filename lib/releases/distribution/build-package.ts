@@ -45,7 +45,7 @@ interface PackageRequest {
   signal: AbortSignal;
 }
 
-export type PackageOutcome =
+type PackageOutcome =
   | {
       ok: true;
       log: string;

@@ -13,7 +13,7 @@ import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
 import { brandDirPath } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../../tokens/font-support.ts';
 
-export interface ProjectCopy {
+interface ProjectCopy {
   platform: PlatformContext;
   layout: TokenLayout;
 }
