@@ -37,29 +37,20 @@ export function isUndownloadable({ executablePath }: BrowserStatus): boolean {
 /** Read afresh each time. With a library's folder it is about the copy that the library brings. */
 export async function getBrowserStatus(libraryDir?: string): Promise<BrowserStatus> {
   const executablePath = await resolveExecutablePath(libraryDir);
-  if (executablePath === null) {
-    return {
-      installed: false,
-      executablePath,
-      cacheDir: null,
-      revision: null,
-      otherRevisions: [],
-      installCommand: installCommandFor(libraryDir, true),
-      error:
-        libraryDir === undefined
-          ? 'Playwright could not resolve a Chromium build for this platform.'
-          : `Playwright is not installed in ${libraryDir}. Run \`npm install\` there first.`,
-    };
-  }
-  const build = splitExecutablePath(executablePath);
+  const build = executablePath === null ? null : splitExecutablePath(executablePath);
+  const problem =
+    libraryDir === undefined
+      ? 'Playwright could not resolve a Chromium build for this platform.'
+      : `Playwright is not installed in ${libraryDir}. Run \`npm install\` there first.`;
   return {
     // What runs without a window is a program of its own, in a folder beside the browser's.
-    installed: existsSync(executablePath) && (build === null || existsSync(build.headlessShellDir)),
+    installed: executablePath !== null && existsSync(executablePath) && (!build || existsSync(build.headlessShellDir)),
     executablePath,
     cacheDir: build?.cacheDir ?? null,
     revision: build?.revision ?? null,
     otherRevisions: build ? await findOtherRevisions(build.cacheDir, build.revision) : [],
-    installCommand: installCommandFor(libraryDir),
+    installCommand: installCommandFor(libraryDir, executablePath === null),
+    ...(executablePath === null && { error: problem }),
   };
 }
 
