@@ -12,13 +12,13 @@ export interface ComponentTexts {
   schema: string;
 }
 
-/** With the spec, which all platforms share. */
 /** Components of one name, by the folders among the components in which they lie. */
 export interface NameTwice {
   name: string;
   folders: string[];
 }
 
+/** With the spec, which all platforms share. */
 export interface ComponentFiles extends ComponentTexts {
   name: string;
   spec: string;

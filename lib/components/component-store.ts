@@ -20,13 +20,13 @@ import { runPostWriteHooks } from './post-write-hooks.ts';
 import {
   fileNames,
   filesOfOthers,
+  keepSharedTexts,
   type RenderingFiles,
   readRenderingTexts,
   readText,
   recordRendering,
   renderingFiles,
   requireInside,
-  requireOwnFiles,
   requireOwnTexts,
   requireSafeTexts,
   saveInside,
@@ -82,23 +82,17 @@ async function saveRendering(
   projectRoot: string,
   platform: PlatformContext,
   files: RenderingFiles,
-  { tsx, css, stories, template, schema }: Partial<ComponentTexts>,
+  { tsx, ...others }: Partial<ComponentTexts>,
   { base, knownSpec }: Pick<ComponentWrite, 'base' | 'knownSpec'>,
 ): Promise<Saved<ComponentTexts>> {
-  await requireOwnFiles(platform.conventions, [
-    ['filePattern', files.source, tsx],
-    ['stylePattern', files.style, css],
-    ['storyPattern', files.stories, stories],
-    ['templatePattern', files.template, template],
-    ['schemaPattern', files.schema, schema],
-  ]);
+  const paths = textPaths(files);
+  const texts = { tsx, ...Object.fromEntries(Object.entries(others).filter(([, text]) => text)) };
+  await keepSharedTexts(platform.conventions, paths, texts);
   // What is kept back, or exported in another way, isn't the business of a change to its styles.
   const source = await readText(files.source);
   const isSame = tsx === undefined || inLineEndsOf(source, tsx) === source;
   const index = isSame ? null : ownIndex(platform, files);
-  const given = { tsx, css: css || undefined, stories: stories || undefined };
-  const texts = { ...given, template: template || undefined, schema: schema || undefined };
-  const saved = await saveInside(projectRoot, textPaths(files), texts, base);
+  const saved = await saveInside(projectRoot, paths, texts, base);
   if (!saved.ok) return saved;
   if (index !== null) {
     // A source that is itself the folder's index needs no other.

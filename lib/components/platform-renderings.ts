@@ -50,10 +50,10 @@ export async function recordComponentConformanceForPlatform(
 export async function readComponentFrom(projectRoot: string, platform: string, name: string): Promise<RenderingSource> {
   const { conventions, componentsDir, dsLibDir, text } = await namedPlatform(projectRoot, platform);
   const files = renderingFiles(conventions, componentsDir, name);
-  await requireOwnTexts(projectRoot, Object.values(textPaths(files)));
+  const paths = Object.values(textPaths(files));
+  await requireOwnTexts(projectRoot, paths);
   const metadata = await readImplementationMetadata(files.record);
   const componentId = componentIdOf(metadata, name);
-  const known = [files.source, files.style, files.stories, files.template, files.schema];
   const [texts, spec, extraFiles] = await Promise.all([
     readRenderingTexts(files),
     readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
@@ -61,7 +61,7 @@ export async function readComponentFrom(projectRoot: string, platform: string, n
       ? []
       : collectExtraComponentFiles(
           files.directory,
-          known.flatMap((path) => (path ? relative(files.directory, path) : [])),
+          paths.flatMap((path) => (path ? relative(files.directory, path) : [])),
         ),
   ]);
   const sources = [texts.tsx, texts.stories, texts.template, ...extraFiles.map(({ content }) => content)];

@@ -11,9 +11,9 @@ import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { componentsIn, listedNames } from './library-components.ts';
 import {
+  keepSharedTexts,
   readText,
   renderingFiles,
-  requireOwnFiles,
   requireOwnTexts,
   requireSafeTexts,
   saveInside,
@@ -42,11 +42,7 @@ export async function writeRecipeFiles(
   await requireSafeTexts(projectRoot, await placesOf(projectRoot, name), texts);
   return throughGate(projectRoot, async () => {
     const { conventions, directory, paths } = await placesOf(projectRoot, name);
-    await requireOwnFiles(conventions, [
-      ['filePattern', paths.tsx, tsx],
-      ['stylePattern', paths.css, css],
-      ['storyPattern', paths.stories, stories],
-    ]);
+    await keepSharedTexts(conventions, paths, { tsx, css, stories });
     return { path: directory, specPath: paths.spec, saved: await saveInside(projectRoot, paths, texts, base) };
   });
 }

@@ -119,22 +119,32 @@ function groupedFiles(directory: string, name: string, { source, style, story }:
   };
 }
 
+/** Where `platform.yml` says how each text's file is called. */
+const PATTERN_KEYS = {
+  tsx: 'filePattern',
+  css: 'stylePattern',
+  stories: 'storyPattern',
+  template: 'templatePattern',
+  schema: 'schemaPattern',
+} as const satisfies Record<keyof ComponentTexts, string>;
+
 /**
  * In a folder that all components share, "styles.css" may hold the styles of all: those of one component would replace
  * them.
  */
-export async function requireOwnFiles(
+export async function keepSharedTexts(
   conventions: PlatformConventions,
-  texts: readonly [patternKey: string, path: string | null, text: string | undefined][],
+  paths: Readonly<Partial<Record<keyof ComponentTexts, string | null>>>,
+  texts: Readonly<Partial<ComponentTexts>>,
 ): Promise<void> {
   if (!sharesFolder(conventions)) return;
-  for (const [key, path, text] of texts) {
-    const pattern = conventionText(conventions, 'output', key);
+  for (const [kind, text] of Object.entries(texts) as [keyof ComponentTexts, string | undefined][]) {
+    const pattern = conventionText(conventions, 'output', PATTERN_KEYS[kind]);
     if (!text || pattern === null || NAME_TOKENS.test(pattern)) continue;
-    const now = await readText(path);
+    const now = await readText(paths[kind] ?? null);
     if (now === '' || inLineEndsOf(now, text) === now) continue;
     throw new Error(
-      `platform.yml names "${pattern}" for all components, so writing one would replace the others. Change that file itself, or put {ComponentName} into output.${key} there.`,
+      `platform.yml names "${pattern}" for all components, so writing one would replace the others. Change that file itself, or put {ComponentName} into output.${PATTERN_KEYS[kind]} there.`,
     );
   }
 }
