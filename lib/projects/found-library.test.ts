@@ -128,6 +128,53 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     ['Button', 'Card', 'Icon'],
   ],
   [
+    'a folder for the stories of each component in another package',
+    {
+      'package.json': {},
+      ...packages('packages/ui', 'apps/storybook'),
+      'apps/storybook/.storybook/main.ts': `export default { stories: [${STORIES}] };`,
+      ...laid('packages/ui/src/Button.tsx', 'packages/ui/src/Card.tsx', 'apps/storybook/src/Frame/Frame.tsx'),
+      ...laid('apps/storybook/src/Button/Button.stories.tsx', 'apps/storybook/src/Card/Card.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: 'packages/ui', componentsDir: 'src', componentDir: '' },
+      output: { filePattern: '{ComponentName}.tsx' },
+      storybook: { cwd: '../../apps/storybook' },
+    },
+    ['Button', 'Card'],
+  ],
+  [
+    'a source below the index of each component',
+    {
+      'package.json': { peerDependencies: { vue: '^3.5.0' } },
+      ...laid('components/button/index.ts', 'components/button/src/button.vue', 'components/button/src/button.ts'),
+      ...laid('components/card/index.ts', 'components/card/src/card.vue', 'components/tag/src/tag.vue'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'components', componentDir: '{component-name}' },
+      output: { filePattern: 'src/{component-name}.vue' },
+    },
+    ['button', 'card', 'tag'],
+    'vue',
+  ],
+  [
+    'another one of its kind beside it',
+    {
+      'package.json': {},
+      ...packages('packages/forms', 'packages/ui'),
+      ...laid('packages/forms/src/Field.tsx', 'packages/forms/src/Field.stories.tsx', '.storybook/main.ts'),
+      ...laid('packages/forms/src/Form.tsx', 'packages/forms/src/Form.stories.tsx', 'packages/forms/src/Legend.tsx'),
+      ...laid('packages/forms/src/Legend.stories.tsx', 'packages/ui/src/Card.tsx', 'packages/ui/src/Card.stories.tsx'),
+      ...laid('packages/ui/src/Icon.tsx', 'packages/ui/src/Icon.stories.tsx'),
+    },
+    {
+      paths: { libraryRoot: 'packages/forms', componentsDir: 'src', componentDir: '' },
+      output: { filePattern: '{ComponentName}.tsx', storyPattern: '{ComponentName}.stories.tsx' },
+      storybook: { cwd: '../..' },
+    },
+    ['Field', 'Form', 'Legend'],
+  ],
+  [
     'a package for each component, and its stories in another',
     {
       'package.json': {},
@@ -293,6 +340,14 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
 
 test.each<[string, Record<string, string | object>, string?]>([
   ['an application', { 'package.json': REACT, ...laid('src/App.tsx', 'src/Home.tsx') }],
+  [
+    'packages of any kind',
+    {
+      'package.json': {},
+      ...packages('packages/api', 'packages/hooks', 'packages/theme'),
+      ...laid('packages/api/src/index.js', 'packages/hooks/src/index.js', 'packages/theme/src/index.js'),
+    },
+  ],
   ['a library for nothing that is known', { 'package.json': {}, ...laid('src/A/A.tsx', 'src/B/B.tsx', 'src/C/C.tsx') }],
   [
     'a library for Angular',

@@ -35,28 +35,37 @@ const conventionsOf = ({ componentDir, storybookCwd, ...output }: LibraryLayout)
 });
 
 /**
- * How the folder could hold components: each in a folder of its own, or all side by side. There the name of a file tells
- * little, and `isShown` more: whether stories somewhere show what is called so.
+ * How the folder could hold components: as packages, each in a folder of its own, or all side by side. There the name of a
+ * file tells little, and `isShown` more: whether stories somewhere show what is called so. `sorted` are those that lie a
+ * folder deeper.
  */
 export function layoutsIn(
   platformId: LibraryPlatform,
   entries: readonly ComponentEntry[],
+  sorted: readonly ComponentEntry[],
   isShown: (name: string) => boolean,
 ): LibraryLayout[] {
   const source = sourceOf(platformId);
-  return [nestedLayout(entries, source), flatLayout(entries, source, isShown)].filter((layout) => layout !== null);
+  const isPackage = ({ files }: ComponentEntry) => files.includes('package.json');
+  const others = entries.filter((entry) => !isPackage(entry));
+  const layouts = [
+    packagesLayout(entries.filter(isPackage), source, isShown),
+    nestedLayout([...others, ...sorted], source),
+    flatLayout(others, source, isShown),
+  ];
+  return layouts.filter((layout) => layout !== null);
 }
 
 /**
  * How packages could hold the components of one library, one or two in each; those of several libraries have more. An
  * index says little, since packages of any kind have one.
  */
-export function packagesLayout(
-  platformId: LibraryPlatform,
+function packagesLayout(
   packages: readonly ComponentEntry[],
+  source: IsMeant,
   isShown: (name: string) => boolean,
 ): LibraryLayout | null {
-  const layout = nestedLayout(packages, sourceOf(platformId));
+  const layout = nestedLayout(packages, source);
   if (layout === null) return null;
   const held = packages.map((one) => componentsIn([one], layout)).filter(({ length }) => length > 0);
   const components = held.flat();
@@ -139,7 +148,7 @@ function patternsOf(name: string, files: readonly string[], fits: IsMeant): stri
     const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
     const within = named ? folder.replace(`/${named.spelled}/`, `/${named.token}/`) : folder;
     if (named) return within + named.token + file.slice(named.spelled.length);
-    return /^(index|stories|styles?)\./.test(file) || isStory(path) ? path : [];
+    return /^(index|stories|styles?)\./.test(file) ? path : [];
   });
 }
 

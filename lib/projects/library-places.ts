@@ -2,18 +2,17 @@
 import { join, posix } from 'node:path';
 import { isStory, isStoryFolder } from '../../common/components/file-kinds.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import { holdsStories } from '../components/library-components.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import {
-  componentsIn,
-  type LibraryLayout,
-  type LibraryPlatform,
-  layoutsIn,
-  packagesLayout,
-  storiesLike,
-} from './library-layout.ts';
+import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, storiesLike } from './library-layout.ts';
 import { type ComponentEntry, holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
-import { type FoundStorybook, findStorybooks, type ShownComponents, shownBy, storyFilesIn } from './project-stories.ts';
+import {
+  type FoundStorybook,
+  findStorybooks,
+  type ShownComponents,
+  type StoryFile,
+  shownBy,
+  storyFilesIn,
+} from './project-stories.ts';
 
 /** Paths are relative to the project, with "/"; its own is ".". */
 export interface LibraryPlace {
@@ -57,25 +56,16 @@ export async function findPlaces(
     findStorybooks(projectRoot, folders, stories),
     readFrameworks(projectRoot, folders),
   ]);
-  const shownIn = shownBy(stories);
+  const project = { folders, stories, storybooks, shownIn: shownBy(stories), wanted };
   const found = [...folders].flatMap(([folder, entries]) => {
     const above = upwards(folder);
     const root = above.find((one) => frameworks.has(one));
+    if (root === undefined) return [];
     // The packages of a repository often leave the framework to the one above them, or that to them.
     const named = above.map((one) => frameworks.get(one) ?? []).find(({ length }) => length > 0);
     const own = named ?? entries.flatMap(({ name }) => frameworks.get(posix.join(folder, name)) ?? []);
     const platforms = own.flatMap((framework) => (typeof framework === 'string' ? [] : framework.id));
-    if (root === undefined) return [];
-    return [...new Set(platforms)].flatMap((platformId) => {
-      const held = bestLayout(folders, { root, folder, platformId }, shownIn, storybooks);
-      if (!held) return [];
-      const { components, isLibrary, shown, isTrial, lieDeeper } = held;
-      const layout = { ...storiesLike(stories, held.layout), ...held.layout };
-      const place = { platformId, root, componentsFolder: folder, layout, components, isLibrary };
-      const isWanted = platformId === wanted;
-      const rank = [isLibrary, !isTrial, shown > 0, isWanted, shown, components.length, !lieDeeper].map(Number);
-      return { place, rank };
-    });
+    return [...new Set(platforms)].flatMap((platformId) => placesIn(project, root, folder, platformId));
   });
   const named = [...frameworks.values()].flat();
   return {
@@ -90,66 +80,56 @@ function compareRanks(one: number[], other: number[]): number {
   return differences.find((difference) => difference !== 0) ?? 0;
 }
 
-const isPackage = ({ files }: ComponentEntry) => files.includes('package.json');
-
 const mayHoldComponents = ({ name, isDirectory, files }: ComponentEntry) =>
-  !isDirectory || !(isStoryFolder(name) || files.includes(TRIAL_PAGE) || files.every(isStory));
+  !isDirectory || !(isStoryFolder(name) || files.every(isStory));
 
-/** The components in a folder, read in the way that finds most of them. */
-function bestLayout(
-  folders: ProjectFolders,
-  { root, folder, platformId }: { root: string; folder: string; platformId: LibraryPlatform },
-  shownIn: ShownComponents,
-  storybooks: FoundStorybook[],
-) {
+interface ProjectToSearch {
+  folders: ProjectFolders;
+  stories: StoryFile[];
+  storybooks: FoundStorybook[];
+  shownIn: ShownComponents;
+  /** The platform that somebody looks for. */
+  wanted: string;
+}
+
+/** The folder in each of the ways in which it can be read as one of components. */
+function placesIn(
+  { folders, stories, storybooks, shownIn, wanted }: ProjectToSearch,
+  root: string,
+  folder: string,
+  platformId: LibraryPlatform,
+): { place: LibraryPlace; rank: number[] }[] {
   const isShown = (name: string) => shownIn(folder, [name]).length > 0;
   const entries = folders.get(folder)?.filter(mayHoldComponents) ?? [];
   const below = holds(folders, folder, 'package.json') ? new Map() : sortingIn(folders, folder);
   // Parts of components are called in other ways.
-  const sorted = [...below.values()]
-    .flat()
-    .filter((entry) => entry.isDirectory && mayHoldComponents(entry))
-    .filter(({ name, files }) => holdsStories(files) || isShown(name));
-  const [packages = [], others = []] = [true, false].map((is) => entries.filter((entry) => isPackage(entry) === is));
+  const sorted = [...below.values()].flat().filter(({ name, isDirectory }) => isDirectory && isShown(name));
   const names = [...entries, ...sorted].map(({ name }) => name.replace(/\..*/, ''));
   const storybookCwd = posix.relative(root, storybookFor(folder, names, storybooks) ?? root) || undefined;
-  const ofPackages = packagesLayout(platformId, packages, isShown);
-  const readings = [
-    ...(ofPackages ? [{ read: ofPackages, own: packages }] : []),
-    ...layoutsIn(platformId, [...others, ...sorted], isShown).map((read) => ({ read, own: others })),
-  ];
-  const held = readings.map(({ read, own }) => {
-    const layout = { ...read, storybookCwd };
-    const components = componentsIn(own, layout, below);
+  return layoutsIn(platformId, entries, sorted, isShown).flatMap((read) => {
+    const layout = { ...storiesLike(stories, read), ...read, storybookCwd };
+    const components = componentsIn(entries, layout, below);
+    if (components.length === 0) return [];
     const shown = shownIn(folder, components).length;
+    // An application has a page or two that look like components.
+    const isLibrary = shown > 0 || components.length > 2;
+    const isTrial = holds(folders, folder, TRIAL_PAGE);
+    // Where a single folder below has them all, that one is better.
+    const lieDeeper = layout.componentDir !== '' && components.some((name) => !holds(folders, folder, name));
     return {
-      layout,
-      components,
-      shown,
-      // An application has a page or two that look like components.
-      isLibrary: shown > 0 || components.length > 2,
-      isTrial: holds(folders, folder, TRIAL_PAGE),
-      // Where a single folder below has them all, that one is better.
-      lieDeeper: layout.componentDir !== '' && components.some((name) => !holds(folders, folder, name)),
+      place: { platformId, root, componentsFolder: folder, layout, components, isLibrary },
+      rank: [!isTrial, shown > 0, platformId === wanted, shown, components.length, !lieDeeper].map(Number),
     };
   });
-  const [best] = held.sort((one, other) =>
-    compareRanks([other.shown, other.components.length], [one.shown, one.components.length]),
-  );
-  return best && best.components.length > 0 ? best : null;
 }
 
-/** The nearest above the components that shows any of them, else the one that shows most, wherever it lies. */
+/** The one that shows most of the components, wherever it lies; of several, the nearest above them. */
 function storybookFor(folder: string, components: string[], storybooks: FoundStorybook[]): string | null {
   const above = upwards(folder).flatMap((one) => storybooks.find((storybook) => storybook.folder === one) ?? []);
-  let best: { storybook: FoundStorybook; count: number } | null = null;
-  for (const storybook of [...above, ...storybooks]) {
-    const count = storybook.shown(folder, components).length;
-    if (count > 0 && above.includes(storybook)) return storybook.folder;
-    if (count > (best?.count ?? 0)) best = { storybook, count };
-  }
+  const counted = [...above, ...storybooks].map((one) => ({ ...one, count: one.shown(folder, components).length }));
+  const [best] = counted.sort((one, other) => other.count - one.count);
   // Patterns that are put together by code lead to nothing here.
-  return (best?.storybook ?? above[0])?.folder ?? null;
+  return best && (best.count > 0 || above.length > 0) ? best.folder : null;
 }
 
 /** By folder, for all that have a `package.json`. */

@@ -50,10 +50,9 @@ export async function readFolders(projectRoot: string): Promise<ProjectFolders> 
     for (const entry of entries) {
       const own = posix.join(folder, entry.name);
       const names = namesIn(own);
-      // Many libraries keep a component's stories one folder further down, and some give each component a package.
-      const sources = names.includes('package.json') ? below(own, 'src', 3) : [];
+      // Many libraries keep a component's stories one folder further down, and some its source.
       const stories = names.filter(isStoryFolder).flatMap((name) => below(own, name));
-      entry.files = [...names, ...stories, ...sources];
+      entry.files = [...names, ...stories, ...below(own, 'src', 3)];
     }
   }
   return folders;

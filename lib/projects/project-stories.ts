@@ -5,11 +5,11 @@ import { isStoryFolder, storySubject } from '../../common/components/file-kinds.
 import { readTextFile } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
-import { holds, isInside, type ProjectFolders, upwards } from './project-folders.ts';
+import { holds, type ProjectFolders, upwards } from './project-folders.ts';
 
 const SOURCE_ENDINGS = ['tsx', 'jsx', 'ts', 'js', 'vue', 'svelte'];
 
-interface StoryFile {
+export interface StoryFile {
   path: string;
   /** Of the component that it shows, as far as the file's own name tells: "date-picker". */
   name: string;
@@ -31,11 +31,8 @@ export function storyFilesIn(folders: ProjectFolders): StoryFile[] {
     entries.flatMap(({ name: file, isDirectory }): StoryFile[] => {
       const name = storySubject(file);
       if (isDirectory || name === null) return [];
-      const isApart = isStoryFolder(posix.basename(folder));
-      const home = isApart ? posix.dirname(folder) : folder;
-      const hasSource = [folder, home].some((one) =>
-        SOURCE_ENDINGS.some((ending) => holds(folders, one, `${name}.${ending}`)),
-      );
+      const home = isStoryFolder(posix.basename(folder)) ? posix.dirname(folder) : folder;
+      const hasSource = SOURCE_ENDINGS.some((ending) => holds(folders, home, `${name}.${ending}`));
       return [{ path: posix.join(folder, file), name: componentNameKey(name), hasSource }];
     }),
   );
@@ -74,7 +71,8 @@ export async function findStorybooks(
     if (settings.main === null) return [];
     const main = (await readTextFile(settings.main).catch(() => null)) ?? '';
     const patterns = pathsIn(main).map((path) => posix.join(portableRelative(projectRoot, settings.folder), path));
-    const own = stories.filter(({ path }) => patterns.some((pattern) => leadsTo(pattern, path)));
+    const beginnings = patterns.map((pattern) => pattern.split(/[*?[{(]|[!+@]\(/, 1).join());
+    const own = stories.filter(({ path }) => beginnings.some((beginning) => path.startsWith(beginning)));
     return [{ folder, shown: shownBy(own) }];
   });
   return (await Promise.all(found)).flat();
@@ -84,11 +82,4 @@ export async function findStorybooks(
 function pathsIn(source: string): string[] {
   const quoted = [...source.matchAll(/(["'`])([^\s"'`]*[/*][^\s"'`]*)\1/g)].map(([, , path = '']) => path);
   return quoted.filter((path) => /[^./]/.test(path));
-}
-
-function leadsTo(pattern: string, path: string): boolean {
-  const [fixed = ''] = pattern.split(/[*?[\]{}()!+@]/);
-  if (!path.startsWith(fixed)) return false;
-  // Storybook takes "(a|b)" for "@(a|b)".
-  return isInside(pattern, path) || posix.matchesGlob(path, pattern.replace(/(?<![@!?*+])\(/g, '@('));
 }
