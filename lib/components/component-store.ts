@@ -6,6 +6,7 @@ import type { ComponentFiles, ComponentTexts, NameTwice } from '../../common/com
 import type { ComponentWrite } from '../../common/contract/components.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
@@ -23,7 +24,6 @@ import {
   keepSharedTexts,
   type RenderingFiles,
   readRenderingTexts,
-  readText,
   recordRendering,
   renderingFiles,
   requireInside,
@@ -89,7 +89,7 @@ async function saveRendering(
   const texts = { tsx, ...Object.fromEntries(Object.entries(others).filter(([, text]) => text)) };
   await keepSharedTexts(platform.conventions, paths, texts);
   // What is kept back, or exported in another way, isn't the business of a change to its styles.
-  const source = await readText(files.source);
+  const source = await readTextLeniently(files.source);
   const isSame = tsx === undefined || inLineEndsOf(source, tsx) === source;
   const index = isSame ? null : ownIndex(platform, files);
   const saved = await saveInside(projectRoot, paths, texts, base);

@@ -1,10 +1,11 @@
 /** What a page of each framework shows first of a package. It works as it stands. */
 import { namesMatch } from '../../common/components/component-names.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
 import { reactPage, shortestExample } from './examples/react-example.ts';
 import { type OfferedComponent, type SimpleElement, simpleElement, WELL_KNOWN } from './examples/simple-element.ts';
 import { componentsIn } from './library-components.ts';
-import { readText, renderingFiles } from './rendering-files.ts';
+import { renderingFiles } from './rendering-files.ts';
 
 export { withSpecs } from './examples/offered-components.ts';
 export type { OfferedComponent } from './examples/simple-element.ts';
@@ -39,11 +40,13 @@ export async function packageExample(
   const found = componentsIn(conventions, componentsDir);
   const files = ranked.map((one) => renderingFiles(conventions, componentsDir, one.name, found));
   if (framework === 'vanilla') {
-    const markups = await Promise.all(files.map(async ({ template }) => firstMarkup(await readText(template))));
+    const markups = await Promise.all(
+      files.map(async ({ template }) => firstMarkup(await readTextLeniently(template))),
+    );
     const markup = markups.find(Boolean);
     if (markup) return whole(markupPage(markup, styles));
   }
-  const sources = await Promise.all(files.map(({ source }) => readText(source)));
+  const sources = await Promise.all(files.map(({ source }) => readTextLeniently(source)));
   const elements = ranked.flatMap((one, index) => simpleElement(framework, one, sources[index] ?? '') ?? []);
   const shown = elements.find(({ isFilled }) => isFilled) ?? elements[0];
   const page = shown && PAGES[framework];

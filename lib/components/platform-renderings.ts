@@ -8,6 +8,7 @@ import { thirdPartyImports } from '../../common/components/outside-packages.ts';
 import { isValidPlatformId, requirePlatformId } from '../../common/platforms/platform-ids.ts';
 import { contractOf, type SpecContract } from '../../common/specs/spec-contract.ts';
 import { yamlMistake } from '../../common/text/yaml-mistake.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
@@ -19,14 +20,7 @@ import { readImplementationMetadata, summarizeConformance } from './component-me
 import { collectExtraComponentFiles } from './extra-component-files.ts';
 import { componentsIn, listedNames } from './library-components.ts';
 import { packageFrameworks } from './package-frameworks.ts';
-import {
-  readRenderingTexts,
-  readText,
-  recordRendering,
-  renderingFiles,
-  requireOwnTexts,
-  textPaths,
-} from './rendering-files.ts';
+import { readRenderingTexts, recordRendering, renderingFiles, requireOwnTexts, textPaths } from './rendering-files.ts';
 import { findSpecFile, readSpecForComponent, readSpecIndex } from './spec-files.ts';
 
 /**
@@ -81,7 +75,7 @@ export async function listAllPlatformComponents(
     const file = findSpecFile(specIndex, name, componentId);
     if (file === null) return null;
     // Each platform asks for the same ones.
-    const spec = specs.get(file) ?? readText(join(specsDir, file)).then((text) => foundSpec(file, text));
+    const spec = specs.get(file) ?? readTextLeniently(join(specsDir, file)).then((text) => foundSpec(file, text));
     specs.set(file, spec);
     return spec;
   };

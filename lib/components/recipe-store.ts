@@ -6,18 +6,12 @@ import type { RecipeFiles, RecipeTexts } from '../../common/components/component
 import type { RecipeWrite } from '../../common/contract/components.ts';
 import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import type { Saved } from '../../common/values/saved.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { componentsIn, listedNames } from './library-components.ts';
-import {
-  keepSharedTexts,
-  readText,
-  renderingFiles,
-  requireOwnTexts,
-  requireSafeTexts,
-  saveInside,
-} from './rendering-files.ts';
+import { keepSharedTexts, renderingFiles, requireOwnTexts, requireSafeTexts, saveInside } from './rendering-files.ts';
 
 export async function listRecipes(projectRoot: string): Promise<string[]> {
   const { conventions, recipesDir } = await requireActivePlatform(projectRoot);
@@ -27,7 +21,9 @@ export async function listRecipes(projectRoot: string): Promise<string[]> {
 export async function readRecipeFiles(projectRoot: string, name: string): Promise<RecipeFiles> {
   const { paths } = await placesOf(projectRoot, name);
   await requireOwnTexts(projectRoot, Object.values(paths));
-  const [tsx, css, stories, spec] = await Promise.all([paths.tsx, paths.css, paths.stories, paths.spec].map(readText));
+  const [tsx, css, stories, spec] = await Promise.all(
+    [paths.tsx, paths.css, paths.stories, paths.spec].map(readTextLeniently),
+  );
   return { name, tsx, css, stories, spec } as RecipeFiles;
 }
 

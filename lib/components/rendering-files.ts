@@ -1,5 +1,4 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
-import { readFile } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { type ComponentFileNames, componentFileNames } from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
@@ -7,6 +6,7 @@ import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { namesIn } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
@@ -141,7 +141,7 @@ export async function keepSharedTexts(
   for (const [kind, text] of Object.entries(texts) as [keyof ComponentTexts, string | undefined][]) {
     const pattern = conventionText(conventions, 'output', PATTERN_KEYS[kind]);
     if (!text || pattern === null || NAME_TOKENS.test(pattern)) continue;
-    const now = await readText(paths[kind] ?? null);
+    const now = await readTextLeniently(paths[kind] ?? null);
     if (now === '' || inLineEndsOf(now, text) === now) continue;
     throw new Error(
       `platform.yml names "${pattern}" for all components, so writing one would replace the others. Change that file itself, or put {ComponentName} into output.${PATTERN_KEYS[kind]} there.`,
@@ -196,7 +196,7 @@ export async function filesOfOthers(
 
 export async function readRenderingTexts(files: RenderingFiles): Promise<ComponentTexts> {
   const paths = Object.entries(textPaths(files));
-  const texts = paths.map(async ([kind, path]) => [kind, await readText(path)]);
+  const texts = paths.map(async ([kind, path]) => [kind, await readTextLeniently(path)]);
   return Object.fromEntries(await Promise.all(texts));
 }
 
@@ -213,14 +213,9 @@ export async function requireSafeTexts<Kind extends string>(
 ): Promise<void> {
   const given = (Object.keys(paths) as Kind[]).map(async (kind) => {
     const [file, after] = [paths[kind], texts[kind]];
-    return file && after ? [{ file, before: await readText(file), after }] : [];
+    return file && after ? [{ file, before: await readTextLeniently(file), after }] : [];
   });
   await requireConsentToTexts(projectRoot, platform, (await Promise.all(given)).flat());
-}
-
-/** Empty when the file is missing or unreadable, or when the platform has none. */
-export async function readText(path: string | null): Promise<string> {
-  return path ? readFile(path, 'utf8').catch(() => '') : '';
 }
 
 /** As `saveTexts`. Writes nothing when a link leads one of the texts out of the project. */
@@ -257,8 +252,8 @@ export async function recordRendering(
   const id = nextComponentId(await readImplementationMetadata(record), name, componentId);
   const [spec, ...texts] = await Promise.all([
     readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, id),
-    readText(sourceFile),
-    readText(stories),
+    readTextLeniently(sourceFile),
+    readTextLeniently(stories),
   ]);
   await writeImplementationMetadata(record, { name, spec, source: texts.join('\n'), componentId, ...comparison });
 }

@@ -1,8 +1,9 @@
 /** Where the spec of a component lies, however each platform spells the component. */
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { compactName } from '../../common/components/component-names.ts';
 import { COMPONENT_SPEC_ENDING, componentSpecFile } from '../../common/components/component-spec.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { isAddressableComponentName } from './component-paths.ts';
 
@@ -36,7 +37,7 @@ export async function readSpecForComponent(
 ): Promise<string> {
   const path = await resolveSpecPath(specsDir, name, componentId);
   if (path === null || (await resolveInsideThroughLinks(path, dirname(specsDir))) === null) return '';
-  return readFile(path, 'utf8').catch(() => '');
+  return readTextLeniently(path);
 }
 
 export async function readSpecIndex(specsDir: string): Promise<SpecIndex> {

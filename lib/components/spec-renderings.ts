@@ -1,12 +1,13 @@
 /** The components of all platforms that follow one spec. */
 import { join } from 'node:path';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
 import { componentsIn, listedNames } from './library-components.ts';
-import { readText, renderingFiles, requireInside } from './rendering-files.ts';
+import { renderingFiles, requireInside } from './rendering-files.ts';
 import { findSpecFile, readSpecIndex } from './spec-files.ts';
 
 /** Whether a component of any platform that the project lists follows the spec. */
@@ -18,7 +19,7 @@ export async function isSpecInUse(projectRoot: string, spec: string): Promise<bo
 
 /** Comes before each change of a spec: some components' records have only the hash of what they follow. */
 export async function keepFollowedSpecs(projectRoot: string, spec: string): Promise<void> {
-  const text = await readText(join(resolveProjectPaths(projectRoot).specsDir, spec));
+  const text = await readTextLeniently(join(resolveProjectPaths(projectRoot).specsDir, spec));
   if (text === '') return;
   for (const record of (await recordsOf(projectRoot, spec)).flatMap((found) => found ?? [])) {
     await requireInside(projectRoot, record);

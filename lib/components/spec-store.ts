@@ -1,5 +1,5 @@
 /** Writes the specs, which all platforms share. */
-import { access, readFile } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ImplementationMetadata } from '../../common/components/components.ts';
 import { mergeSpec } from '../../common/specs/merge-spec.ts';
@@ -9,7 +9,7 @@ import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { assertValidYaml } from '../../common/text/yaml-validation.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import type { Saved } from '../../common/values/saved.ts';
-import { inTurn, type KeepSaved, updateFile } from '../files/atomic-file.ts';
+import { inTurn, type KeepSaved, readTextLeniently, updateFile } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { resolveProjectPaths } from '../layout/project-paths.ts';
@@ -124,7 +124,7 @@ async function recordWritten(projectRoot: string, rendering: RenderingFiles): Pr
 async function isCopy(specsDir: string, file: string, yaml: string): Promise<boolean> {
   const { files } = await readSpecIndex(specsDir);
   if (files.has(file)) return false;
-  const texts = await Promise.all([...files].map((other) => readFile(join(specsDir, other), 'utf8').catch(() => '')));
+  const texts = await Promise.all([...files].map((other) => readTextLeniently(join(specsDir, other))));
   // Models don't keep every blank and comment of what they hand on.
   const spec = parseSpecForDisplay(yaml);
   if (!spec.ok) return false;

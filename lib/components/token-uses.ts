@@ -1,8 +1,9 @@
 /** Who would miss a token that is deleted. */
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import { tokenPathToCssVar } from '../../common/tokens/token-names.ts';
 import { type TokenUse, usesInBrand } from '../../common/tokens/token-uses.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
@@ -38,7 +39,7 @@ async function usesInLibrary(context: PlatformContext, property: RegExp): Promis
   const found = await Promise.all([componentsDir, recipesDir, join(dsLibDir, 'src')].map(sourcesIn));
   const names = new Set<string>();
   for (const file of new Set(found.flat())) {
-    if (file.startsWith(built) || !property.test(await readFile(file, 'utf8').catch(() => ''))) continue;
+    if (file.startsWith(built) || !property.test(await readTextLeniently(file))) continue;
     const folder = [componentsDir, recipesDir].find((one) => file.startsWith(one + sep)) ?? dsLibDir;
     const inside = relative(folder, file).split(sep);
     names.add(folder === dsLibDir ? inside.join('/') : (inside[0] as string).replace(/\..*$/, ''));

@@ -127,6 +127,11 @@ export async function readTextFile(path: string): Promise<string | null> {
   }
 }
 
+/** For what is only looked at: empty for a file that isn't there or can't be read. */
+export async function readTextLeniently(path: string | null): Promise<string> {
+  return path ? readFile(path, 'utf8').catch(() => '') : '';
+}
+
 /** For what is only looked at: null also for a file that can't be read or is larger than the limit. */
 export async function readSmallTextFile(path: string, maxBytes: number): Promise<string | null> {
   try {

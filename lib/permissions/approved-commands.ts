@@ -3,8 +3,8 @@
  * that its files name. One that changes is new.
  */
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { PROGRAMS_WAIT, type ProjectCommand, refusalOf } from '../../common/project/project-commands.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { approvedIn, dropApproval, keepApprovals, sameApproval } from './approvals.ts';
@@ -134,7 +134,7 @@ const permitsOf = (commands: readonly ProjectCommand[]): Promise<Permit[]> => Pr
 /** Approved with the line is what it stands for: the same "npm run format" may do something else tomorrow. */
 async function permitOf(command: ProjectCommand): Promise<Permit> {
   const { line, cwd } = command;
-  const found = await scriptsBehind([command], (file) => readFile(file, 'utf8').catch(() => ''));
+  const found = await scriptsBehind([command], readTextLeniently);
   const texts = found.map(({ name, line, cwd: folder }) => [portableRelative(cwd, folder), name, line]);
   const scripts = texts.length > 0 ? createHash('sha256').update(JSON.stringify(texts)).digest('hex') : '';
   const named = found.map(({ name, line }) => ({ name, line }));

@@ -1,10 +1,11 @@
 /** Which changes of the agent wait for the designer: all but those that can neither run nor make something run. */
 import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { runsWhenCompiled } from '../../common/project/compiled-texts.ts';
 import { isManifest, isOpenToAgent, isToolFile, type OpenPlaces } from '../../common/project/file-rule.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
@@ -25,43 +26,39 @@ interface Change {
 
 /** Asks the user before any change that might run, or make something run, and answers whether it had to. */
 export async function requireConsent(projectRoot: string, file: string, change: Change): Promise<boolean> {
-  const { before, after, signal } = change;
-  if (before === after) return false;
+  if (change.before === change.after) return false;
   const platform = await getActivePlatformContext(projectRoot);
-  const isUnasked = await isFree(projectRoot, platform, file, change, await openPlaces(projectRoot, platform));
-  if (!isUnasked)
-    await requirePermits(projectRoot, await permitsFor(projectRoot, platform, { file, ...change }), signal);
-  else await requireTests(projectRoot, [file], signal);
-  await noteFilesOfAgent(projectRoot, [portableRelative(projectRoot, file)]);
-  return !isUnasked;
+  return requireConsentToTexts(projectRoot, platform, [{ file, ...change }], await openPlaces(projectRoot, platform));
 }
 
-/** As `requireConsent`, for texts whose places the platform's settings say: only what is in them can do harm. */
+/** As `requireConsent`. Without `places`, the platform's settings say where the texts lie: only what is in them can do harm. */
 export async function requireConsentToTexts(
   projectRoot: string,
   platform: PlatformContext,
   texts: readonly (Change & { file: string })[],
-): Promise<void> {
+  places: OpenPlaces | null = null,
+): Promise<boolean> {
   const changed = texts.filter(({ before, after }) => before !== after);
-  const areFree = await Promise.all(changed.map((one) => isFree(projectRoot, platform, one.file, one, null)));
+  const signal = changed[0]?.signal;
+  const areFree = await Promise.all(changed.map((one) => isFree(projectRoot, platform, one, places)));
   const asking = changed.filter((_, index) => !areFree[index]);
   if (asking.length > 0) {
     const permits = await Promise.all(asking.map((one) => permitsFor(projectRoot, platform, one)));
-    await requirePermits(projectRoot, permits.flat(), asking[0]?.signal);
+    await requirePermits(projectRoot, permits.flat(), signal);
   }
   const free = changed.filter((_, index) => areFree[index]).map(({ file }) => file);
-  await requireTests(projectRoot, free, changed[0]?.signal);
+  await requireTests(projectRoot, free, signal);
   await noteFilesOfAgent(
     projectRoot,
     changed.map(({ file }) => portableRelative(projectRoot, file)),
   );
+  return asking.length > 0;
 }
 
 async function isFree(
   projectRoot: string,
   platform: PlatformContext,
-  file: string,
-  { before, after }: Change,
+  { file, before, after }: Change & { file: string },
   places: OpenPlaces | null,
 ): Promise<boolean> {
   const [root, real] = await Promise.all([whereItLies(projectRoot), whereItLies(file)]);
@@ -102,7 +99,7 @@ async function permitsFor(
   { file, before, after }: Change & { file: string },
 ): Promise<Permit[]> {
   const started = (await startedByChange(platform, file, after)).map(async (path) => {
-    const content = await readFile(path, 'utf8').catch(() => '');
+    const content = await readTextLeniently(path);
     return { ...permitFor(projectRoot, path, '', content), isStarted: true };
   });
   return [permitFor(projectRoot, file, before, after), ...(await Promise.all(started))];

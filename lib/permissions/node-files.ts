@@ -3,13 +3,14 @@
  * what stylesheets name as a program, and whatever these import. What a tool only bundles, tests or shows is none of them.
  */
 import { statSync } from 'node:fs';
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { basename, dirname, join, resolve } from 'node:path';
 import { parseSync } from 'oxc-parser';
 import { programsNamedIn } from '../../common/project/compiled-texts.ts';
 import { isManifest, isToolFile, makesOtherFile } from '../../common/project/file-rule.ts';
 import type { FileOfAgent } from '../../common/project/project-scripts.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
@@ -35,7 +36,7 @@ const LOADING = /^(-c|-r|-p|--config|--require|--import|--loader|--plugin)$/;
 
 /** Whether the file runs on this machine once some command or tool of the project is started. */
 export async function runsInNode(platform: PlatformContext, file: string): Promise<boolean> {
-  const { named, started } = await beginnings(platform, textOf);
+  const { named, started } = await beginnings(platform, readTextLeniently);
   if (named.some((path) => means(path, file))) return true;
   if (!MODULE.test(file)) return false;
   const paths = await pathsBehind([...named, ...started], projectOf(platform));
@@ -45,8 +46,8 @@ export async function runsInNode(platform: PlatformContext, file: string): Promi
 /** The project's own files that run only once this change is made. */
 export async function startedByChange(platform: PlatformContext, file: string, after: string): Promise<string[]> {
   const project = projectOf(platform);
-  const read: Read = async (path) => (path === file ? after : textOf(path));
-  const [now, then] = await Promise.all([beginnings(platform, textOf), beginnings(platform, read)]);
+  const read: Read = async (path) => (path === file ? after : readTextLeniently(path));
+  const [now, then] = await Promise.all([beginnings(platform, readTextLeniently), beginnings(platform, read)]);
   const running = await filesBehind([...now.named, ...now.started], project);
   const next = await filesBehind([...then.named, ...then.started, ...begunBy(file, after, project)], project, read);
   return next.filter((path) => path !== file && !running.includes(path));
@@ -54,7 +55,7 @@ export async function startedByChange(platform: PlatformContext, file: string, a
 
 /** What a command runs of all that the agent has written. */
 export async function agentFilesOfCommand(projectRoot: string, command: Command): Promise<FileOfAgent[]> {
-  const commands = await commandsBehind([command], projectRoot, textOf);
+  const commands = await commandsBehind([command], projectRoot, readTextLeniently);
   const files = await filesBehind(commands.flatMap(startedBy), projectRoot);
   const written = new Set(await filesOfAgent(projectRoot));
   if (await runTests([command])) files.push(...[...written].filter(isTest).map((path) => resolve(projectRoot, path)));
@@ -62,7 +63,7 @@ export async function agentFilesOfCommand(projectRoot: string, command: Command)
     .filter((file) => isOwn(file, projectRoot))
     .map((file) => ({ file, path: portableRelative(projectRoot, file) }));
   const shown = found.filter(({ path }) => written.has(path));
-  return Promise.all(shown.map(async ({ file, path }) => ({ path, content: await textOf(file) })));
+  return Promise.all(shown.map(async ({ file, path }) => ({ path, content: await readTextLeniently(file) })));
 }
 
 /** What the project's commands name, and where its tools begin by themselves. */
@@ -159,7 +160,11 @@ async function filesBelow(folder: string): Promise<string[]> {
 }
 
 /** All of these paths, and whatever the files there import. What is imported needn't be there yet. */
-async function pathsBehind(paths: readonly string[], projectRoot: string, read = textOf): Promise<Set<string>> {
+async function pathsBehind(
+  paths: readonly string[],
+  projectRoot: string,
+  read: Read = readTextLeniently,
+): Promise<Set<string>> {
   const found = new Set<string>();
   const open = [...paths];
   for (let path = open.pop(); path !== undefined; path = open.pop()) {
@@ -171,7 +176,11 @@ async function pathsBehind(paths: readonly string[], projectRoot: string, read =
   return found;
 }
 
-async function filesBehind(paths: readonly string[], projectRoot: string, read = textOf): Promise<string[]> {
+async function filesBehind(
+  paths: readonly string[],
+  projectRoot: string,
+  read: Read = readTextLeniently,
+): Promise<string[]> {
   const found = [...(await pathsBehind(paths, projectRoot, read))]
     .flatMap(stoodFor)
     .filter((path) => MODULE.test(path));
@@ -219,5 +228,3 @@ function stoodFor(path: string): string[] {
 function means(path: string, file: string): boolean {
   return stoodFor(path).some((one) => one.toLowerCase() === file.toLowerCase());
 }
-
-const textOf: Read = (file) => readFile(file, 'utf8').catch(() => '');

@@ -119,11 +119,10 @@ async function askAbout(projectRoot: string, requests: Request[]): Promise<{ ask
   const isAllowed =
     (await Promise.race([ask(projectRoot, asked, nobodyWaits.signal), gone])) && !nobodyWaits.signal.aborted;
   if (isAllowed) {
-    const [lasting, passing] = [false, true].map((isPassing) =>
-      asked.filter(({ kind }) => (kind === 'figma file') === isPassing).map(({ approval }) => approval),
-    ) as [Approval[], Approval[]];
-    approveForNow(...passing);
-    await keepApprovals(projectRoot, lasting);
+    const approvals = (isPassing: boolean) =>
+      asked.filter(({ kind }) => (kind === 'figma file') === isPassing).map(({ approval }) => approval);
+    approveForNow(...approvals(true));
+    await keepApprovals(projectRoot, approvals(false));
   }
   return { asked, isAllowed };
 }

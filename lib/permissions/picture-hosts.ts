@@ -2,10 +2,10 @@
  * Where pictures may come from. The address of a picture can carry away what the agent has read, so a host counts as
  * known only when the designer has named it, or the project in what people write.
  */
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SYSTEM_GUIDANCE_FILENAME } from '../../common/project/system-guidance.ts';
 import { hostsIn } from '../../common/text/web-addresses.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { isPermitted } from './permission.ts';
 
@@ -28,6 +28,6 @@ export async function requireKnownHost(
 }
 
 async function projectHosts(projectRoot: string): Promise<string[]> {
-  const texts = NAMING_FILES.map((name) => readFile(join(projectRoot, name), 'utf8').catch(() => ''));
+  const texts = NAMING_FILES.map((name) => readTextLeniently(join(projectRoot, name)));
   return (await Promise.all(texts)).flatMap(hostsIn);
 }

@@ -54,26 +54,19 @@ export function platformCommands(
     platformLibraryDir(join(projectRoot, 'platforms'), platformId, conventions),
     conventions,
   );
-  const inProject = (folder: unknown) => resolve(projectRoot, typeof folder === 'string' ? folder : '');
   const startCommand = conventionText(conventions, 'storybook', 'startCommand')?.trim();
+  const program = (key: string, { command, args, cwd }: { command?: unknown; args?: unknown; cwd?: unknown }) => ({
+    key,
+    // YAML reads `[--port, 3000]` as a text and a number.
+    line: commandLine(String(command), Array.isArray(args) ? args.map(String) : []),
+    cwd: resolve(projectRoot, typeof cwd === 'string' ? cwd : ''),
+  });
   const commands = [
     ...(startCommand ? [{ key: 'storybook.startCommand', line: startCommand, cwd: storybook }] : []),
     ...postWriteLines(conventions).map((line) => ({ key: 'hooks.postWrite', line, cwd: storybook })),
-    ...declaredScripts(conventions).map(({ id, command, args, cwd }) => ({
-      key: `scripts.${id}`,
-      line: commandLine(String(command), texts(args)),
-      cwd: inProject(cwd),
-    })),
+    ...declaredScripts(conventions).map((script) => program(`scripts.${script.id}`, script)),
     ...effectiveAudits(conventions).flatMap(({ id, runner }) =>
-      isRecord(runner) && runner.type === 'shell'
-        ? [
-            {
-              key: `audits.${id}`,
-              line: commandLine(String(runner.command), texts(runner.args)),
-              cwd: inProject(runner.cwd),
-            },
-          ]
-        : [],
+      isRecord(runner) && runner.type === 'shell' ? program(`audits.${id}`, runner) : [],
     ),
   ];
   return commands.filter((command) => !key || command.key === key).map((command) => ({ file, ...command }));
@@ -83,9 +76,4 @@ export function platformCommands(
 function postWriteLines(conventions: PlatformConventions): string[] {
   const declared = [conventionValue(conventions, 'hooks', 'postWrite')].flat();
   return declared.filter((line): line is string => typeof line === 'string' && line.trim() !== '');
-}
-
-/** YAML reads `[--port, 3000]` as a text and a number. */
-function texts(args: unknown): string[] {
-  return Array.isArray(args) ? args.map(String) : [];
 }

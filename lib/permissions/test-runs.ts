@@ -1,8 +1,9 @@
 /** Whether tests run without anybody looking at them: by git's hooks, or by a command that was allowed before. */
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf } from '../../common/values/records.ts';
+import { readTextLeniently } from '../files/atomic-file.ts';
 import { folderWith } from '../files/own-saves.ts';
 import { type Command, commandsOfAgent } from './agent-files.ts';
 import { areApproved } from './approved-commands.ts';
@@ -28,19 +29,20 @@ export async function doTestsRun(projectRoot: string): Promise<boolean> {
 
 /** Also by scripts of `package.json`, as "npm test" does. */
 export async function runTests(commands: readonly Command[]): Promise<boolean> {
-  const scripts = await scriptsBehind(commands, textOf);
+  const scripts = await scriptsBehind(commands, readTextLeniently);
   return [...commands, ...scripts].some(({ line }) => RUNS_TESTS.test(line));
 }
 
 async function hooksOf(projectRoot: string): Promise<Command[]> {
   const top = folderWith('.git', projectRoot);
   if (top === null) return [];
-  const [, named] = /^\s*hookspath\s*=\s*"?([^"\n]+)/im.exec(await textOf(join(top, '.git', 'config'))) ?? [];
+  const [, named] =
+    /^\s*hookspath\s*=\s*"?([^"\n]+)/im.exec(await readTextLeniently(join(top, '.git', 'config'))) ?? [];
   const folders = ['.git/hooks', '.husky', ...(named ? [named.trim()] : [])].map((folder) => resolve(top, folder));
   const hooks = await Promise.all(folders.map(filesIn));
   const settings = (await filesIn(top)).filter((path) => HOOK_SETTINGS.test(path.slice(top.length + 1)));
-  const manifest = fieldsOf(parsedJson(await textOf(join(top, 'package.json'))));
-  const texts = await Promise.all([...hooks.flat(), ...settings].map(textOf));
+  const manifest = fieldsOf(parsedJson(await readTextLeniently(join(top, 'package.json'))));
+  const texts = await Promise.all([...hooks.flat(), ...settings].map(readTextLeniently));
   return [...texts, ...IN_MANIFEST.map((name) => JSON.stringify(manifest[name] ?? ''))].map((line) => ({
     line,
     cwd: top,
@@ -54,5 +56,3 @@ async function filesIn(folder: string): Promise<string[]> {
     entry.isFile() && !entry.name.endsWith('.sample') ? join(folder, entry.name) : [],
   );
 }
-
-const textOf = (path: string) => readFile(path, 'utf8').catch(() => '');
