@@ -191,14 +191,20 @@ export function buildIndexExport(
 
 /** What stands in a file's name where the pattern has its first name token; null for a name that doesn't fit. */
 function nameIn(fileName: string, pattern: string): string | null {
-  const [first = '', ...others] = pattern.split(NAME_TOKENS).map(escaped);
-  const last = others.pop();
-  if (last === undefined) return null;
-  const between = others.map((literal) => `${literal}[^/\\\\]+?`).join('');
-  const name = fileName.match(new RegExp(`^${first}([^/\\\\]+?)${between}${last}$`))?.[1];
+  const expression = expressions.get(pattern) ?? expressionFor(pattern);
+  expressions.set(pattern, expression);
+  const name = expression.exec(fileName)?.[1];
   return name !== undefined && isSafeComponentName(name) ? name : null;
 }
 
-function escaped(literal: string): string {
-  return literal.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+/** By pattern. Thousands of files may lie together, and each is asked about for each component there. */
+const expressions = new Map<string, RegExp>();
+
+/** One for a pattern without a name fits no file's name. */
+function expressionFor(pattern: string): RegExp {
+  const [first = '', ...others] = pattern.split(NAME_TOKENS).map((literal) => RegExp.escape(literal));
+  const last = others.pop();
+  if (last === undefined) return /(?!)/;
+  const between = others.map((literal) => `${literal}[^/\\\\]+?`).join('');
+  return new RegExp(`^${first}([^/\\\\]+?)${between}${last}$`);
 }

@@ -5,7 +5,7 @@
 import { type Dirent, readdirSync } from 'node:fs';
 import { join, posix } from 'node:path';
 import { isFlatComponentLayout } from '../../common/components/component-file-names.ts';
-import { isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
+import { componentNameKey, isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { isModule, isStory, isStoryFolder, isStylesheet, storySubject } from '../../common/components/file-kinds.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { namesIn } from '../files/folders.ts';
@@ -168,8 +168,10 @@ function flatComponents(conventions: PlatformConventions, paths: readonly string
   const files = paths.filter((path) => !path.includes('/') && !path.startsWith('.'));
   const matches = files.map((file) => matchComponentFile(conventions, file));
   const names = matches.flatMap((match) => (match?.role === 'source' && match.name !== 'index' ? match.name : []));
+  // A folder of icons has thousands.
+  const alike = Map.groupBy(files, (_, index) => componentNameKey(matches[index]?.name ?? ''));
   return [...new Set(names)].map((name) => {
-    const own = flatComponentFiles(conventions, files, name);
+    const own = flatComponentFiles(conventions, alike.get(componentNameKey(name)) ?? [], name);
     return { name, folder: '', files: own, grouped: null, isPart: false };
   });
 }

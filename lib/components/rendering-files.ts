@@ -1,6 +1,10 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
 import { basename, join, relative } from 'node:path';
-import { type ComponentFileNames, componentFileNames } from '../../common/components/component-file-names.ts';
+import {
+  type ComponentFileNames,
+  componentFileNames,
+  isFlatComponentLayout,
+} from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
 import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
@@ -66,7 +70,8 @@ export function renderingFiles(
   if (found?.grouped) return groupedFiles(directory, askedName, found.grouped);
   const isAsAsked = !sharesFolder(conventions) && basename(directory) === askedName;
   const name = isAsAsked ? askedName : canonicalComponentName(conventions, askedName);
-  const files = spelledAsOnDisk(conventions, directory, name);
+  const listed = isFlatComponentLayout(conventions) && components.find((one) => one.name === name);
+  const files = spelledAsOnDisk(conventions, name, listed ? listed.files : namesIn(directory));
   const inside = (file: string) => {
     const path = resolveAndValidatePath(join(directory, file), directory);
     if (path !== null && path !== directory) return path;
@@ -153,9 +158,8 @@ export async function keepSharedTexts(
  * "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx"; so is "IOButton.jsx" in a
  * library that has moved on to "tsx".
  */
-function spelledAsOnDisk(conventions: PlatformConventions, directory: string, name: string) {
+function spelledAsOnDisk(conventions: PlatformConventions, name: string, present: readonly string[]) {
   const files = componentFileNames(conventions, name);
-  const present = namesIn(directory);
   for (const file of flatComponentFiles(conventions, present, name)) {
     const role = matchComponentFile(conventions, file)?.role;
     if (role && role !== 'test' && !present.includes(files[role])) files[role] = file;
