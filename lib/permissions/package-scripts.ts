@@ -1,6 +1,6 @@
 /** What a line such as "npm run format" stands for: scripts of `package.json`, which change without it. */
 import { glob } from 'node:fs/promises';
-import { basename, dirname, join, matchesGlob, resolve } from 'node:path';
+import { dirname, join, matchesGlob, resolve } from 'node:path';
 import { parsedJson } from '../../common/text/json-text.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { upwards } from '../files/folders.ts';
@@ -69,7 +69,7 @@ function namesOf(words: readonly string[], installs: boolean): (name: string) =>
 async function packageAround(folder: string, looksAbove: boolean, read: Read): Promise<string | null> {
   if ((await read(join(folder, 'package.json'))) !== '') return folder;
   const above = dirname(folder);
-  return looksAbove && above !== folder && basename(folder) !== '' ? packageAround(above, true, read) : null;
+  return looksAbove && above !== folder ? packageAround(above, true, read) : null;
 }
 
 /** Of the repository that the package belongs to. */

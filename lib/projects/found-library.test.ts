@@ -158,6 +158,19 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
     'vue',
   ],
   [
+    'underscores in its names',
+    {
+      'package.json': { peerDependencies: { vue: '^3.5.0' } },
+      ...laid('src/button/button.vue', 'src/card/card.vue', 'src/date_picker/date_picker.vue'),
+    },
+    {
+      paths: { libraryRoot: '.', componentsDir: 'src', componentDir: '{component_name}' },
+      output: { filePattern: '{component_name}.vue' },
+    },
+    ['button', 'card', 'date_picker'],
+    'vue',
+  ],
+  [
     'another one of its kind beside it',
     {
       'package.json': {},

@@ -8,10 +8,10 @@ import type { ComponentEntry } from './project-folders.ts';
 /** The keys of `platform.yml` that say so. */
 export interface LibraryLayout {
   /** Undefined where a component's folder has its name, empty where all share one. */
-  componentDir?: string;
+  componentDir?: string | undefined;
   filePattern: string;
-  stylePattern?: string;
-  storyPattern?: string;
+  stylePattern?: string | undefined;
+  storyPattern?: string | undefined;
   /** Where Storybook runs, if not in the library itself. */
   storybookCwd?: string | undefined;
 }
@@ -90,24 +90,18 @@ export function componentsIn(
 
 function nestedLayout(entries: readonly ComponentEntry[], source: IsMeant): LibraryLayout | null {
   const folders = entries.filter(({ isDirectory }) => isDirectory);
-  const pick = (fits: IsMeant) =>
-    mostUsed(
-      folders.flatMap(({ name, files }) =>
-        [name, ...groupedComponents(name, files).keys()].flatMap((one) => patternsOf(one, files, fits)),
-      ),
-    );
-  const filePattern = pick(source);
-  if (filePattern === null) return null;
-  const listed = componentsIn(entries, { filePattern });
+  const patterns = filePatterns(source, (fits) =>
+    folders.flatMap(({ name, files }) =>
+      [name, ...groupedComponents(name, files).keys()].flatMap((one) => patternsOf(one, files, fits)),
+    ),
+  );
+  if (patterns === null) return null;
+  const listed = componentsIn(entries, patterns);
   const own = folders.flatMap(({ name }) => (listed.includes(name) ? name : []));
-  // New ones are spelled like those that are there.
-  const isKebab = own.length > 0 && own.every((name) => name === name.toLowerCase());
-  return {
-    ...(isKebab && { componentDir: '{component-name}' }),
-    filePattern,
-    ...given('stylePattern', pick(isOwnStyle)),
-    ...given('storyPattern', pick(isStory)),
-  };
+  const spelling = mostUsed(
+    own.flatMap((name) => spellingsOf(name).flatMap((one) => (one.name === name ? one.token : []))),
+  );
+  return { componentDir: spelling === '{ComponentName}' ? undefined : spelling, ...patterns };
 }
 
 function flatLayout(
@@ -118,44 +112,55 @@ function flatLayout(
   const files = entries.filter(({ isDirectory }) => !isDirectory).map(({ name }) => name);
   const names = files.filter(source).map((file) => file.replace(/\..*/, ''));
   const components = names.filter((name) => /^[A-Z]/.test(name) || isShown(name));
-  const pick = (fits: IsMeant) => mostUsed(components.flatMap((name) => patternsOf(name, files, fits).filter(isNamed)));
-  const filePattern = pick(source);
-  if (filePattern === null) return null;
-  return {
-    componentDir: '',
-    filePattern,
-    ...given('stylePattern', pick(isOwnStyle)),
-    ...given('storyPattern', pick(isStory)),
-  };
+  const patterns = filePatterns(source, (fits) =>
+    components.flatMap((name) => patternsOf(name, files, fits).filter(isNamed)),
+  );
+  return patterns && { componentDir: '', ...patterns };
 }
 
-const given = (key: string, pattern: string | null) => (pattern === null ? {} : { [key]: pattern });
+/** Those that most files of each kind have; null without any source. */
+function filePatterns(source: IsMeant, patternsFor: (fits: IsMeant) => string[]) {
+  const [filePattern, stylePattern, storyPattern] = [source, isOwnStyle, isStory].map((fits) =>
+    mostUsed(patternsFor(fits)),
+  );
+  return filePattern === undefined ? null : { filePattern, stylePattern, storyPattern };
+}
+
 const isNamed = (pattern: string) => NAME_TOKENS.test(pattern);
 
 /** Where all stories lie elsewhere, new ones beside their component end like those: Storybook may show no others. */
-export function storiesLike(stories: readonly { path: string }[], { filePattern }: LibraryLayout) {
+export function storyPatternLike(
+  stories: readonly { path: string }[],
+  { filePattern }: LibraryLayout,
+): string | undefined {
   const ending = mostUsed(stories.map(({ path }) => path.slice(storySubject(path)?.length)));
   const [token = '{ComponentName}'] = NAME_TOKENS.exec(filePattern) ?? [];
-  return ending === null || ending === '.stories.tsx' ? {} : { storyPattern: token + ending };
+  return ending === undefined || ending === '.stories.tsx' ? undefined : token + ending;
 }
 
-/** The component's files of one kind as patterns. */
+/** As each token would have the name. */
+function spellingsOf(name: string) {
+  const codeName = /[-_]/.test(name) ? name.replaceAll('_', '-') : name.charAt(0).toUpperCase() + name.slice(1);
+  return TOKENS.map((token) => ({ token, name: renderNameTemplate(token, codeName) }));
+}
+
+/** The component's files of one kind as patterns. "button" fits several, of which "date_picker" fits one. */
 function patternsOf(name: string, files: readonly string[], fits: IsMeant): string[] {
-  const codeName = name.includes('-') ? name : name.charAt(0).toUpperCase() + name.slice(1);
-  const spellings = TOKENS.map((token) => ({ token, spelled: renderNameTemplate(token, codeName) }));
+  const spellings = spellingsOf(name);
   return files.filter(fits).flatMap((path) => {
     const [, folder = '', file = ''] = /^(.*\/)?([^/]+)$/.exec(path) ?? [];
-    const named = spellings.find(({ spelled }) => file.startsWith(`${spelled}.`));
-    const within = named ? folder.replace(`/${named.spelled}/`, `/${named.token}/`) : folder;
-    if (named) return within + named.token + file.slice(named.spelled.length);
-    return /^(index|stories|styles?)\./.test(file) ? path : [];
+    const named = spellings.filter((one) => file.startsWith(`${one.name}.`));
+    if (named.length === 0) return /^(index|stories|styles?)\./.test(file) ? path : [];
+    return named.map(
+      (one) => folder.replace(`/${one.name}/`, `/${one.token}/`) + one.token + file.slice(one.name.length),
+    );
   });
 }
 
 /** A file that bears the component's name tells more than an index beside it. */
-function mostUsed(patterns: string[]): string | null {
+function mostUsed(patterns: string[]): string | undefined {
   const counted = [...Map.groupBy(patterns, (pattern) => pattern)].map(([pattern, { length }]) => {
     return { pattern, weight: isNamed(pattern) ? 2 * length : length };
   });
-  return counted.sort((one, other) => other.weight - one.weight)[0]?.pattern ?? null;
+  return counted.sort((one, other) => other.weight - one.weight)[0]?.pattern;
 }

@@ -3,7 +3,13 @@ import { join, posix } from 'node:path';
 import { isStory, isStoryFolder } from '../../common/components/file-kinds.ts';
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
-import { componentsIn, type LibraryLayout, type LibraryPlatform, layoutsIn, storiesLike } from './library-layout.ts';
+import {
+  componentsIn,
+  type LibraryLayout,
+  type LibraryPlatform,
+  layoutsIn,
+  storyPatternLike,
+} from './library-layout.ts';
 import { type ComponentEntry, holds, type ProjectFolders, readFolders, sortingIn, upwards } from './project-folders.ts';
 import {
   type FoundStorybook,
@@ -107,7 +113,7 @@ function placesIn(
   const names = [...entries, ...sorted].map(({ name }) => name.replace(/\..*/, ''));
   const storybookCwd = posix.relative(root, storybookFor(folder, names, storybooks) ?? root) || undefined;
   return layoutsIn(platformId, entries, sorted, isShown).flatMap((read) => {
-    const layout = { ...storiesLike(stories, read), ...read, storybookCwd };
+    const layout = { ...read, storyPattern: read.storyPattern ?? storyPatternLike(stories, read), storybookCwd };
     const components = componentsIn(entries, layout, below);
     if (components.length === 0) return [];
     const shown = shownIn(folder, components).length;
