@@ -104,6 +104,14 @@ test.each<[string, Record<string, string>, { source?: string; style?: string; st
     { source: 'badge/component.jsx', style: 'look.scss', story: 'all.stories.jsx' },
   ],
   [
+    'a source of an older kind beside an index that has more',
+    {
+      'src/components/badge/Badge.jsx': '',
+      'src/components/badge/index.js': "export * from './Badge';\nexport const SIZES = [1, 2];",
+    },
+    { source: 'Badge.jsx' },
+  ],
+  [
     'the only source there',
     {
       'src/components/badge/view.jsx': '',
@@ -139,6 +147,12 @@ test.each<[string, Record<string, string>, { source?: string; style?: string; st
     });
   },
 );
+
+test('a template from before its pattern was spelled anew is the component’s own', async () => {
+  const output = { filePattern: '{component-name}.ts', templatePattern: '{component-name}.template.html' };
+  const project = await library(badge({ 'Badge.template.html': '<b></b>' }), { ...CONVENTIONS, output });
+  expect((await readComponent(project.root, 'badge')).template).toBe('<b></b>');
+});
 
 test('where all components share a folder, a stylesheet of several is nobody’s own', async () => {
   const output = { filePattern: '{ComponentName}.tsx', stylePattern: '{ComponentName}.css' };

@@ -24,17 +24,29 @@ export interface ComponentPlace {
  * hands the component on isn't its source: whatever replaces that would take away what else it hands on.
  */
 export function ownSource(place: Omit<ComponentPlace, 'source'>, usual: string): string {
-  const folder = dirname(usual);
-  const there = [usual, ...(place.isShared ? [] : [indexFileIn(folder)])].find((path) => existsSync(path));
-  // "Badge.types.ts" has no component.
-  const beside = filesIn(folder).filter((path) => isSource(path) && /^[^.]+\.\w+$/.test(basename(path)));
-  let source = there ?? likeliest(place, beside) ?? usual;
+  const there = spelledAsThere(place, usual);
+  let source = existsSync(there) ? there : (sourceBeside(place, dirname(usual)) ?? usual);
   for (const seen = new Set<string>(); !seen.has(source); ) {
     seen.add(source);
     const inner = handedOn(source, place.name);
     if (inner && isWithin(place.directory, inner)) source = inner;
   }
   return source;
+}
+
+function sourceBeside(place: Omit<ComponentPlace, 'source'>, folder: string): string | undefined {
+  // "Badge.types.ts" has no component.
+  const sources = filesIn(folder).filter((path) => isSource(path) && /^[^.]+\.\w+$/.test(basename(path)));
+  const index = indexFileIn(folder);
+  const named = sources.find((path) => bearsName(place, path));
+  return named ?? (!place.isShared && sources.includes(index) ? index : likeliest(place, sources));
+}
+
+/** "IoButton.html" is the template of IOButton as well, as long as there is no "IOButton.html". */
+export function spelledAsThere(place: Omit<ComponentPlace, 'source'>, usual: string): string {
+  const endingOf = (path: string) => basename(path).replace(/^[^.]*/, '');
+  const isAlike = (path: string) => endingOf(path) === endingOf(usual) && bearsName(place, path);
+  return existsSync(usual) ? usual : (filesIn(dirname(usual)).find(isAlike) ?? usual);
 }
 
 export function ownStyle(place: ComponentPlace, usual: string): string {

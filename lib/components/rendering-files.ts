@@ -1,17 +1,12 @@
 /** The files of one component or recipe in a platform's library, and the record that follows from them. */
 import { basename, join, relative } from 'node:path';
-import {
-  type ComponentFileNames,
-  componentFileNames,
-  isFlatComponentLayout,
-} from '../../common/components/component-file-names.ts';
+import { type ComponentFileNames, componentFileNames } from '../../common/components/component-file-names.ts';
 import { NAME_TOKENS } from '../../common/components/component-names.ts';
 import type { ComponentTexts } from '../../common/components/components.ts';
 import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { readTextLeniently } from '../files/atomic-file.ts';
-import { namesIn } from '../files/folders.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { saveTexts } from '../files/save-texts.ts';
@@ -30,12 +25,11 @@ import {
   assertAddressableComponentName,
   canonicalComponentName,
   componentDirFor,
-  matchComponentFile,
   recordIn,
   sharesFolder,
 } from './component-paths.ts';
-import { componentNamed, componentsAround, flatComponentFiles, type GroupedFiles } from './library-components.ts';
-import { ownSource, ownStories, ownStyle, sharedFiles } from './own-files.ts';
+import { componentNamed, componentsAround, type GroupedFiles } from './library-components.ts';
+import { ownSource, ownStories, ownStyle, sharedFiles, spelledAsThere } from './own-files.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 /** All paths are absolute; null stands for a kind of file that the platform doesn't have. */
@@ -70,8 +64,7 @@ export function renderingFiles(
   if (found?.grouped) return groupedFiles(directory, askedName, found.grouped);
   const isAsAsked = !sharesFolder(conventions) && basename(directory) === askedName;
   const name = isAsAsked ? askedName : canonicalComponentName(conventions, askedName);
-  const listed = isFlatComponentLayout(conventions) && components.find((one) => one.name === name);
-  const files = spelledAsOnDisk(conventions, name, listed ? listed.files : namesIn(directory));
+  const files = componentFileNames(conventions, name);
   const inside = (file: string) => {
     const path = resolveAndValidatePath(join(directory, file), directory);
     if (path !== null && path !== directory) return path;
@@ -97,8 +90,8 @@ export function renderingFiles(
     get stories() {
       return stories();
     },
-    template: files.template ? inside(files.template) : null,
-    schema: files.schema ? inside(files.schema) : null,
+    template: files.template ? spelledAsThere(folder, inside(files.template)) : null,
+    schema: files.schema ? spelledAsThere(folder, inside(files.schema)) : null,
     record: recordIn(conventions, directory, name),
   };
 }
@@ -152,24 +145,6 @@ export async function keepSharedTexts(
       `platform.yml names "${pattern}" for all components, so writing one would replace the others. Change that file itself, or put {ComponentName} into output.${PATTERN_KEYS[kind]} there.`,
     );
   }
-}
-
-/**
- * "IoButton.tsx" is the source of IOButton as well, as long as there is no "IOButton.tsx"; so is "IOButton.jsx" in a
- * library that has moved on to "tsx".
- */
-function spelledAsOnDisk(conventions: PlatformConventions, name: string, present: readonly string[]) {
-  const files = componentFileNames(conventions, name);
-  for (const file of flatComponentFiles(conventions, present, name)) {
-    const role = matchComponentFile(conventions, file)?.role;
-    if (role && role !== 'test' && !present.includes(files[role])) files[role] = file;
-  }
-  if (!present.includes(files.source)) {
-    const stem = files.source.replace(/\.[^.]*$/, '');
-    files.source =
-      ['tsx', 'jsx', 'ts', 'js'].map((end) => `${stem}.${end}`).find((file) => present.includes(file)) ?? files.source;
-  }
-  return files;
 }
 
 /** Where each of a component's texts lies. */
