@@ -20,6 +20,7 @@ const ACTING = [
   ...WRITING,
   'branch',
   'clone',
+  'commit-tree',
   'fetch',
   'hash-object',
   'init',
@@ -28,6 +29,7 @@ const ACTING = [
   'pull',
   'push',
   'submodule',
+  'update-ref',
 ];
 /** A list of files may be that of a large repository, and a film lies in some. */
 const MAX_BUFFER = 256 * 1024 * 1024;

@@ -2,6 +2,7 @@ import { chmod, utimes } from 'node:fs/promises';
 import { expect, test } from 'vitest';
 import { Project } from '../../../e2e/harness/project.ts';
 import { commitAll, freshRepository, openProject, signCommits } from '../../../e2e/harness/repository.ts';
+import { unmergedFiles } from '../committed-files.ts';
 import { git } from '../git-command.ts';
 import { diff, log } from '../history.ts';
 import { status } from '../status.ts';
@@ -16,7 +17,9 @@ test('a look at a repository runs nothing that its settings name', async () => {
   await commitAll(here, 'Second');
   const trap = here.project.at('.git/trap');
   await here.project.lay({ '.git/trap': '#!/bin/sh\necho "$0 $*" >> "$(dirname "$0")/caught"\ncat "$@"\n' });
-  await chmod(trap, 0o755);
+  const hook = '.git/hooks/post-index-change';
+  await here.project.lay({ [hook]: `#!/bin/sh\nexec "${trap}" hook\n` });
+  for (const program of [trap, here.project.at(hook)]) await chmod(program, 0o755);
   const names = ['core.fsmonitor', 'core.sshCommand', 'filter.own.clean', 'filter.own.process', 'diff.own.textconv'];
   for (const name of [...names, 'diff.own.command', 'diff.external', 'core.pager'])
     await here.run('config', name, trap);
@@ -26,6 +29,7 @@ test('a look at a repository runs nothing that its settings name', async () => {
   await utimes(here.project.at('a.txt'), 1, 1);
   const { repository } = openProject(here.project);
   expect(await status(repository)).toMatchObject({ initialized: true, changedFiles: [] });
+  expect(await unmergedFiles(repository)).toEqual([]);
   const { commits } = await log(repository);
   const [newest, first] = await Promise.all(commits.map(({ sha }) => diff(repository, sha)));
   expect([newest?.diff, first?.diff]).toEqual([expect.stringContaining('+b'), expect.stringContaining('+a')]);

@@ -5,9 +5,20 @@
 import { devNull } from 'node:os';
 import { runProcess } from '../../process/run-process.ts';
 
-/** Settings whose value is a command, as `git config` spells them. Hooks don't run for what only looks. */
-const COMMANDS =
-  '^(core\\.(sshcommand|gitproxy|askpass)|credential\\..*helper|filter\\..*\\.(clean|smudge|process)|lfs\\..*)$';
+/** Settings whose value is a command, as `git config` spells them, and what git does without: a merge stays one of texts. */
+const COMMANDS: [setting: RegExp, instead: string][] = [
+  [/^core\.sshcommand$/, 'ssh'],
+  [/^core\.(gitproxy|askpass|alternaterefscommand)$|^credential\..*helper$|^gpg\.ssh\.defaultkeycommand$/, ''],
+  [/^(core|sequence)\.editor$/, 'true'],
+  [/^filter\..*\.(clean|smudge|process)$/, ''],
+  [/^merge\..*\.driver$/, 'git merge-file --marker-size=%L %A %O %B'],
+  [/^remote\..*\.uploadpack$/, 'git-upload-pack'],
+  [/^remote\..*\.receivepack$/, 'git-receive-pack'],
+  [/^submodule\..*\.update$/, 'checkout'],
+  [/^gpg\.(openpgp\.)?program$/, 'gpg'],
+  [/^gpg\.x509\.program$/, 'gpgsm'],
+  [/^gpg\.ssh\.program$/, 'ssh-keygen'],
+];
 /** It comes from the user's own machine, and without it every large file would look changed. */
 const GIT_LFS = /^git-lfs ((clean|smudge|smudge --skip) -- %f|filter-process( --skip)?)$/;
 /** Programs that it would run in turn. It doesn't run itself where the repository names any. */
@@ -21,27 +32,12 @@ interface Place {
   env: NodeJS.ProcessEnv;
 }
 
-/** What git runs when it changes something, besides hooks, and what it does without: a merge stays one of texts. */
-const OF_CHANGES: [setting: RegExp, instead: string][] = [
-  [/^core\.sshcommand$/, 'ssh'],
-  [/^core\.(gitproxy|askpass|alternaterefscommand)$|^credential\..*helper$|^gpg\.ssh\.defaultkeycommand$/, ''],
-  [/^(core|sequence)\.editor$/, 'true'],
-  // What such a filter keeps secret would be committed as it is: git then fails, as it does without a required one.
-  [/^filter\..*\.(clean|smudge|process)$/, ''],
-  [/^merge\..*\.driver$/, 'git merge-file --marker-size=%L %A %O %B'],
-  [/^remote\..*\.uploadpack$/, 'git-upload-pack'],
-  [/^remote\..*\.receivepack$/, 'git-receive-pack'],
-  [/^submodule\..*\.update$/, 'checkout'],
-  [/^gpg\.(openpgp\.)?program$/, 'gpg'],
-  [/^gpg\.x509\.program$/, 'gpgsm'],
-  [/^gpg\.ssh\.program$/, 'ssh-keygen'],
-];
-
 const found = new WeakMap<Place, Promise<NodeJS.ProcessEnv>>();
 
 /** The environment in which git looks at a repository and runs nothing that it names. */
 export function onlyLooking(repository: Place): Promise<NodeJS.ProcessEnv> {
-  const known = found.get(repository) ?? environmentFor(repository);
+  // A copy without all of its objects would fetch the missing ones, by whatever program the repository names.
+  const known = found.get(repository) ?? withoutCommands(repository, { protocols: 'none', needsFilters: false });
   found.set(repository, known);
   return known;
 }
@@ -59,39 +55,38 @@ export function withSettings(env: NodeJS.ProcessEnv, settings: Setting[]): NodeJ
   return { ...env, GIT_CONFIG_PARAMETERS: [env.GIT_CONFIG_PARAMETERS, ...added].filter(Boolean).join(' ') };
 }
 
-async function environmentFor(place: Place): Promise<NodeJS.ProcessEnv> {
-  const settings = (await ownSettings(place, COMMANDS)).flatMap(([name]): Setting[] => {
-    if (name.startsWith('lfs.')) return [];
-    const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
-    return [[name, ''], ...(filter ? [[`${filter}.required`, 'false'] as Setting] : [])];
-  });
-  // A copy without all of its objects would fetch the missing ones, by whatever program the repository names.
-  return withSettings({ ...place.env, GIT_ALLOW_PROTOCOL: 'none' }, [['core.fsmonitor', 'false'], ...settings]);
-}
-
 /** The environment in which git works in a folder whose programs wait: nothing that came with the folder runs. */
-export async function withoutProjectCommands(
+export function withoutProjectCommands(
   repository: Place,
   { fetches }: { fetches: boolean },
 ): Promise<NodeJS.ProcessEnv> {
-  const settings = (await ownSettings(repository, '.')).flatMap(([name]): Setting[] => {
-    const instead = OF_CHANGES.find(([setting]) => setting.test(name))?.[1];
-    const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
+  // A repository on this computer runs hooks of its own for what it is sent, and may lie in the folder as well.
+  const protocols = `${fetches ? 'file:' : ''}git:http:https:ssh`;
+  // What such a filter keeps secret would be committed as it is: git then fails, as it does without a required one.
+  return withoutCommands(repository, { protocols, needsFilters: true });
+}
+
+async function withoutCommands(
+  repository: Place,
+  { protocols, needsFilters }: { protocols: string; needsFilters: boolean },
+): Promise<NodeJS.ProcessEnv> {
+  const settings = (await ownSettings(repository)).flatMap(([name]): Setting[] => {
+    const instead = COMMANDS.find(([setting]) => setting.test(name))?.[1];
     if (instead === undefined) return [];
-    return [[name, instead], ...(filter ? [[`${filter}.required`, 'true'] as Setting] : [])];
+    const filter = /^(filter\..*)\.[^.]+$/.exec(name)?.[1];
+    return [[name, instead], ...(filter ? [[`${filter}.required`, String(needsFilters)] as Setting] : [])];
   });
   const fixed: Setting[] = [
     ['core.fsmonitor', 'false'],
+    // One runs whenever git writes its index, also for a mere look at what has changed.
     ['core.hooksPath', devNull],
   ];
-  // A repository on this computer runs hooks of its own for what it is sent, and may lie in the folder as well.
-  const protocols = `${fetches ? 'file:' : ''}git:http:https:ssh`;
   return withSettings({ ...repository.env, GIT_ALLOW_PROTOCOL: protocols }, [...fixed, ...settings]);
 }
 
 /** What the repository itself sets. Git writes its names in small letters, but for a part in their middle. */
-async function ownSettings({ folder, env }: Place, names: string): Promise<Setting[]> {
-  const list = ['config', '--show-scope', '-z', '--get-regexp', names];
+async function ownSettings({ folder, env }: Place): Promise<Setting[]> {
+  const list = ['config', '--show-scope', '-z', '--get-regexp', '.'];
   const options = { cwd: folder, env, timeout: 15_000, isHarmless: true };
   const output = await runProcess('git', list, options).catch(() => ({ stdout: '' }));
   const fields = output.stdout.split('\0');
