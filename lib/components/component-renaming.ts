@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { componentNameKey, isSafeComponentName, namesMatch } from '../../common/components/component-names.ts';
 import { componentSpecFile } from '../../common/components/component-spec.ts';
-import { readTextFile, updateContents, writeFileAtomic } from '../files/atomic-file.ts';
+import { readTextFile, updateFiles, writeFileAtomic } from '../files/atomic-file.ts';
 import type { Content } from '../files/content.ts';
 import { moveFolder } from '../files/folders.ts';
 import { rm } from '../files/held-files.ts';
@@ -73,7 +73,7 @@ async function renameFiles(folder: string, name: string, next: string): Promise<
   const paths = pathsBelow(folder);
   const newPath = (path: string) => join(folder, renamedPath(path, name, next));
   const all = [...new Set(paths.flatMap((path) => [join(folder, path), newPath(path)]))];
-  await updateContents(all, (current) => {
+  await updateFiles(all, (current) => {
     const contents = paths.flatMap((path): [string, Content][] => {
       const content = current.get(join(folder, path)) ?? '';
       if (typeof content !== 'string') return path === renamedPath(path, name, next) ? [] : [[newPath(path), content]];

@@ -38,7 +38,7 @@ const queues = createQueues();
  * after a power cut. Creates missing folders.
  */
 export function writeFileAtomic(path: string, content: string | Uint8Array, options: WriteOptions = {}): Promise<void> {
-  return inTurn(path, () => replace(path, content, options));
+  return inTurn(path, () => replaceAll([[path, content]], options));
 }
 
 /**
@@ -58,37 +58,20 @@ export function updateFile(
 }
 
 /**
- * As `updateFile`, for files that belong together: nobody else writes any of them meanwhile. `change` gets the text of
- * each path and answers those that change. A full disk leaves all of them as they were.
+ * As `updateFile`, for files of any kind that belong together: nobody else writes any of them meanwhile. `change` gets what
+ * is at each path and answers what changes. A full disk leaves all of them as they were.
  */
 export function updateFiles(
-  paths: readonly string[],
-  change: (current: ReadonlyMap<string, string | null>) => ReadonlyMap<string, string>,
-): Promise<void> {
-  return updateTogether(paths, readTextFile, change);
-}
-
-/** As `updateFiles`, for files of any kind. */
-export function updateContents(
   paths: readonly string[],
   change: (current: ReadonlyMap<string, Content | null>) => ReadonlyMap<string, Content>,
   options: WriteOptions = {},
 ): Promise<void> {
   const read = async (path: string) => {
-    const bytes = await readFile(path).catch(passOver('ENOENT'));
-    return bytes ? contentFrom(bytes) : null;
+    const bytes = await readBytes(path);
+    return [path, bytes && contentFrom(bytes)] as const;
   };
-  return updateTogether(paths, read, change, options);
-}
-
-function updateTogether<Found extends Content | null>(
-  paths: readonly string[],
-  read: (path: string) => Promise<Found>,
-  change: (current: ReadonlyMap<string, Found>) => ReadonlyMap<string, Content>,
-  options: WriteOptions = {},
-): Promise<void> {
   const update = async () => {
-    const found = new Map(await Promise.all(paths.map(async (path) => [path, await read(path)] as const)));
+    const found = new Map(await Promise.all(paths.map(read)));
     await replaceAll([...change(found)], options, found);
   };
   // In one order for everybody, or two such steps could wait for each other.
@@ -112,19 +95,18 @@ export async function removeFile(
 /** As `updateFile`, for a file so large that it takes long to decode. */
 export function updateBytes(path: string, change: (current: Buffer | null) => Uint8Array | null): Promise<void> {
   return inTurn(path, async () => {
-    const next = change((await readFile(path).catch(passOver('ENOENT'))) ?? null);
-    if (next !== null) await replace(path, next, {});
+    const next = change(await readBytes(path));
+    if (next !== null) await replaceAll([[path, next]]);
   });
 }
 
 /** Null only when there is no such file; any other failure is the caller's. */
 export async function readTextFile(path: string): Promise<string | null> {
-  try {
-    return await readFile(path, 'utf8');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    throw error;
-  }
+  return (await readFile(path, 'utf8').catch(passOver('ENOENT'))) ?? null;
+}
+
+async function readBytes(path: string): Promise<Buffer | null> {
+  return (await readFile(path).catch(passOver('ENOENT'))) ?? null;
 }
 
 /** For what is only looked at: empty for a file that isn't there or can't be read. */
@@ -150,10 +132,6 @@ export function inTurn<Result>(path: string, work: () => Promise<Result>): Promi
 
 /** Resolves once no file is being written and no such work is under way. */
 export const writesSettled = (): Promise<void> => queues.settled();
-
-function replace(path: string, content: string | Uint8Array, options: WriteOptions): Promise<void> {
-  return replaceAll([[path, content]], options);
-}
 
 /**
  * Replaces no file before all are written beside their places. Resolves once the disk has them under their names. `found` is

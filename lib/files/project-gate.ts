@@ -5,7 +5,8 @@
  */
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { realpath } from 'node:fs/promises';
-import { resolve, sep } from 'node:path';
+import { resolve } from 'node:path';
+import { isWithin } from './portable-path.ts';
 
 interface Passage {
   /** What a save writes, or the folder whose gate is closed. */
@@ -81,9 +82,4 @@ function currentPassage(): Passage | undefined {
 
 function closedGate(concerns: (folder: string) => boolean): Promise<void> | undefined {
   return [...closed].find(([folder]) => concerns(folder))?.[1];
-}
-
-function isWithin(folder: string, path: string): boolean {
-  const place = resolve(path);
-  return place === folder || place.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 }

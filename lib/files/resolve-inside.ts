@@ -1,5 +1,6 @@
 import { lstat, realpath } from 'node:fs/promises';
-import { basename, dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
+import { isWithin } from './portable-path.ts';
 
 /**
  * The absolute path of a name from outside, or null when it leaves the base folder. Compares text only:
@@ -8,7 +9,7 @@ import { basename, dirname, join, resolve, sep } from 'node:path';
 export function resolveAndValidatePath(relativePath: string, baseDir: string): string | null {
   const base = resolve(baseDir);
   const path = resolve(base, relativePath);
-  return contains(base, path) ? path : null;
+  return isWithin(base, path) ? path : null;
 }
 
 /** As `resolveAndValidatePath`, and null as well when a link on the way leads out of the base folder. */
@@ -16,11 +17,7 @@ export async function resolveInsideThroughLinks(relativePath: string, baseDir: s
   const path = resolveAndValidatePath(relativePath, baseDir);
   if (path === null) return null;
   const [realBase, realPath] = await Promise.all([whereItLies(resolve(baseDir)), whereItLies(path)]);
-  return realBase !== null && realPath !== null && contains(realBase, realPath) ? path : null;
-}
-
-function contains(folder: string, path: string): boolean {
-  return path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+  return realBase !== null && realPath !== null && isWithin(realBase, realPath) ? path : null;
 }
 
 /** Where a path lies with all links followed, its end possibly not there yet; null when that can't be told. */

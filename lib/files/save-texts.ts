@@ -21,7 +21,7 @@ export async function saveTexts<Name extends string>(
     const now = Object.fromEntries(Object.keys(paths).map((name) => [name, ''])) as Record<Name, string>;
     const next = new Map<string, string>();
     for (const name of names) {
-      const inFile = current.get(pathOf(name)) ?? null;
+      const inFile = current.get(pathOf(name))?.toString() ?? null;
       now[name] = inFile ?? '';
       const [text, before] = [texts[name], base?.[name]].map((one) => one && inLineEndsOf(inFile, one));
       if (text === undefined || text === before || text === inFile) continue;

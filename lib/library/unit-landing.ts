@@ -8,7 +8,7 @@ import type { Manifest } from '../../common/sync/components.ts';
 import { inLineEndsOf, withLineFeeds } from '../../common/text/line-ends.ts';
 import { ownMember } from '../../common/values/records.ts';
 import { requireInside } from '../components/rendering-files.ts';
-import { inTurn, removeFile, updateContents } from '../files/atomic-file.ts';
+import { inTurn, removeFile, updateFiles } from '../files/atomic-file.ts';
 import type { Content } from '../files/content.ts';
 import { flushFolders } from '../files/flush.ts';
 import { isBelow } from '../files/portable-path.ts';
@@ -140,7 +140,7 @@ export async function landUnit(
     for (const key of renamed) await dropFile(place, key, here, replaced);
     await removeEmptyFolders(place, renamed, false);
     let isWritten = true;
-    await updateContents(
+    await updateFiles(
       [...writes.keys()],
       (current) => {
         const files = [...writes].map(([path, write]) => ({ path, ...write, now: current.get(path) ?? null }));
