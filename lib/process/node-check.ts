@@ -2,54 +2,48 @@ import type { NodeNpmCheck } from '../../common/account/settings.ts';
 import { isPackaged } from './node-paths.ts';
 import { type ExecOptions, execNode, execNpm } from './spawn-utils.ts';
 
-const NODE_FLOOR = 18;
-const NPM_FLOOR = 9;
 const PROBE_LIMIT_MS = 20_000;
+
+/** A tool that has to be new enough, and how it comes onto a computer. */
+interface Required {
+  name: string;
+  floor: number;
+  install: string;
+}
+
+const NODE: Required = { name: 'Node.js', floor: 18, install: 'Install Node.js 18+ from https://nodejs.org' };
+const NPM: Required = { name: 'npm', floor: 9, install: 'Install npm 9+' };
 
 /** Whether the Node.js and npm of the given choice can run the libraries' tools. Leaves the choice in effect alone. */
 export async function validateNodeNpm(useSystemNode: boolean): Promise<NodeNpmCheck> {
-  const own = isPackaged() && !useSystemNode;
+  const isOwn = isPackaged() && !useSystemNode;
   const options = { useSystemNode, timeout: PROBE_LIMIT_MS };
-  const node = await versionOf(execNode, options);
-  const npm = await versionOf(execNpm, options);
-  const nodeOk = node.major >= NODE_FLOOR;
-  const npmOk = npm.major >= NPM_FLOOR;
-
-  const errors: string[] = [];
-  if (node.failure !== null) {
-    errors.push(
-      own
-        ? `Bundled Node.js could not be launched (${node.failure}). The app's runtime may be missing; reinstall.`
-        : `Node.js not found in PATH (${node.failure}). Install Node.js 18+ from https://nodejs.org or disable "Use system Node.js" to fall back to the bundled runtime.`,
-    );
-  } else if (!nodeOk) {
-    errors.push(
-      own
-        ? `Bundled Node.js reports ${node.version} — version 18+ required. The app's runtime may be corrupt; reinstall.`
-        : `Node.js ${node.version} found — version 18+ required`,
-    );
-  }
-  if (npm.failure !== null) {
-    errors.push(
-      own
-        ? `Bundled npm could not be launched (${npm.failure}). The app's runtime may be missing; reinstall.`
-        : `npm not found in PATH (${npm.failure}). Install npm 9+ or disable "Use system Node.js" to fall back to the bundled runtime.`,
-    );
-  } else if (!npmOk) {
-    errors.push(
-      own
-        ? `Bundled npm reports ${npm.version} — version 9+ required. The app's runtime may be corrupt; reinstall.`
-        : `npm ${npm.version} found — version 9+ required`,
-    );
-  }
-  return { nodeVersion: node.version, npmVersion: npm.version, nodeOk, npmOk, errors };
+  const node = await probe(NODE, execNode, options, isOwn);
+  const npm = await probe(NPM, execNpm, options, isOwn);
+  const errors = [node, npm].flatMap(({ error }) => error ?? []);
+  return {
+    nodeVersion: node.version,
+    npmVersion: npm.version,
+    nodeOk: node.error === null,
+    npmOk: npm.error === null,
+    errors,
+  };
 }
 
-async function versionOf(probe: typeof execNode, options: ExecOptions) {
+/** `isOwn`: it is the one that came with the application. */
+async function probe({ name, floor, install }: Required, run: typeof execNode, options: ExecOptions, isOwn: boolean) {
   try {
-    const version = (await probe(['--version'], options)).stdout.trim();
-    return { version, major: Number.parseInt(version.replace(/^v/, ''), 10), failure: null };
-  } catch (error) {
-    return { version: '', major: 0, failure: error instanceof Error ? error.message : '' };
+    const version = (await run(['--version'], options)).stdout.trim();
+    if (Number.parseInt(version.replace(/^v/, ''), 10) >= floor) return { version, error: null };
+    const error = isOwn
+      ? `Bundled ${name} reports ${version} — version ${floor}+ required. The app's runtime may be corrupt; reinstall.`
+      : `${name} ${version} found — version ${floor}+ required`;
+    return { version, error };
+  } catch (failure) {
+    const cause = failure instanceof Error ? failure.message : '';
+    const error = isOwn
+      ? `Bundled ${name} could not be launched (${cause}). The app's runtime may be missing; reinstall.`
+      : `${name} not found in PATH (${cause}). ${install} or disable "Use system Node.js" to fall back to the bundled runtime.`;
+    return { version: '', error };
   }
 }
