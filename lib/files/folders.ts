@@ -1,8 +1,9 @@
 import { readdirSync } from 'node:fs';
-import { cp, readdir, stat } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { rename } from './held-files.ts';
+import { rename, rm } from './held-files.ts';
 
 /** The question about each folder is asked once: every open one occupies a thread that other files need. */
 const questions = new Map<string, { answer: Promise<boolean>; askedAt: number }>();
@@ -46,6 +47,16 @@ export async function moveFolder(from: string, to: string): Promise<void> {
 export async function filesBelow(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   return entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
+}
+
+/** Works in a folder of its own among the system's temporary ones, which is gone afterwards. */
+export async function inTemporaryFolder<Result>(prefix: string, work: (folder: string) => Promise<Result>) {
+  const folder = await mkdtemp(join(tmpdir(), prefix));
+  try {
+    return await work(folder);
+  } finally {
+    await rm(folder, { recursive: true, force: true }).catch(() => {});
+  }
 }
 
 /** What lies in a folder; nothing for one that can't be read. */

@@ -1,5 +1,5 @@
 import type { GitAnswer, GitAuthor } from '../../common/project/git.ts';
-import { attempt, failureText, git, type Repository, refused } from './git-command.ts';
+import { attempt, failureText, git, type Repository, refused, succeeds } from './git-command.ts';
 
 /** For commits of this repository only: the designer may have another name elsewhere. */
 export function setAuthor(repository: Repository, { name, email }: GitAuthor): Promise<GitAnswer> {
@@ -16,10 +16,7 @@ export async function attemptCommit<Answer>(repository: Repository, work: () => 
   try {
     return await work();
   } catch (failure) {
-    const hasAuthor = await git(repository, ['var', 'GIT_COMMITTER_IDENT']).then(
-      () => true,
-      () => false,
-    );
+    const hasAuthor = await succeeds(git(repository, ['var', 'GIT_COMMITTER_IDENT']));
     return { ...refused(failureText(failure)), ...(!hasAuthor && { needsAuthor: true as const }) };
   }
 }

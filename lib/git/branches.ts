@@ -1,15 +1,14 @@
 import type { GitAnswer, GitSwitched } from '../../common/project/git.ts';
 import { inGitTurn, replacingFiles } from './folder-change.ts';
-import { attempt, git, isOption, otherwise, type Repository, refused } from './git-command.ts';
-import { leaveGitBranch, returnWaitingChanges, runCheckout, switchTo } from './replacing/branch-change.ts';
+import { attempt, gitLines, isOption, otherwise, type Repository, refused } from './git-command.ts';
+import { leaveGitBranch, returnWaitingChanges, switchTo } from './replacing/branch-change.ts';
+import { replacedWhole } from './replacing/interrupted-change.ts';
 import { unfinishedWork } from './repository/unfinished-work.ts';
-import { writeOut } from './repository/written-out.ts';
 
 const HEADS = 'refs/heads/';
 
 export async function gitBranches(repository: Repository): Promise<{ branches: string[]; current: string }> {
-  const list = ['branch', '--format=%(refname)|%(HEAD)'];
-  const lines = (await git(repository, list).catch(otherwise(''))).split('\n');
+  const lines = await gitLines(repository, ['branch', '--format=%(refname)|%(HEAD)']).catch(otherwise([]));
   // A commit that is checked out without a branch is listed too, in words.
   const found = lines.filter((line) => line.startsWith(HEADS));
   const name = (line: string) => line.slice(HEADS.length, line.lastIndexOf('|'));
@@ -25,8 +24,7 @@ export function createGitBranch(repository: Repository, branch: string): Promise
       const obstacle = unfinishedWork(repository);
       if (obstacle) return refused(obstacle);
       // Some people's settings make a new branch follow the one it starts from; a push would then go there.
-      await runCheckout(repository, ['--no-track', '-b', branch], branch);
-      await writeOut(repository.folder);
+      await replacedWhole(repository, ['checkout', '--no-track', '-b', branch]);
       return { ok: true };
     });
   });

@@ -87,7 +87,7 @@ export function revert(
       if ('error' in undone) return { ...undone, error: `Revert failed: ${undone.error}` };
       const { commit } = undone;
       if (commit === null) return refused('All that the last commit holds was sent by your team, so it stays.');
-      const follow = () => replacedWhole(repository, () => git(repository, ['merge', '--ff-only', commit]));
+      const follow = ['merge', '--ff-only', commit];
       const reverted = await noted(repository, { target, commits: [commit] }, () => revertLast(repository, follow));
       if (!reverted.ok) return reverted;
       if (staying.built) await buildIntoLast(repository, staying.built);
@@ -100,12 +100,9 @@ function committing<Answer>(repository: Repository, work: () => Promise<Answer>)
   return attemptCommit(repository, () => inGitTurn(repository, work));
 }
 
-async function revertLast(
-  repository: Repository,
-  replace = () => replacedWhole(repository, () => git(repository, ['revert', 'HEAD', '--no-edit'])),
-): Promise<GitAnswer> {
+async function revertLast(repository: Repository, command = ['revert', 'HEAD', '--no-edit']): Promise<GitAnswer> {
   const reverted = await attemptCommit(repository, async () => {
-    await replace();
+    await replacedWhole(repository, command);
     return { ok: true } as const;
   });
   if (reverted.ok) return reverted;

@@ -22,15 +22,10 @@ export function fetch(repository: Repository): Promise<GitAnswer> {
     if (!remote) return refused(NO_REMOTE);
     // The main branch of a fork follows the repository that it was made from.
     const followed = await upstreamOf(repository, await currentGitBranch(repository));
-    const fetched = await Promise.all(
-      [...new Set([remote.name, followed?.remote ?? remote.name])].map((name) =>
-        attempt(async () => {
-          await git(repository, ['fetch', name], NETWORK_TIMEOUT);
-          return { ok: true as const };
-        }),
-      ),
-    );
-    return fetched.find(({ ok }) => !ok) ?? { ok: true };
+    const names = [...new Set([remote.name, followed?.remote ?? remote.name])];
+    const fetchOne = (name: string) => attempt(() => git(repository, ['fetch', name], NETWORK_TIMEOUT));
+    const said = await Promise.all(names.map(fetchOne));
+    return said.find((answer) => typeof answer === 'object') ?? { ok: true };
   });
 }
 

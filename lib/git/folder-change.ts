@@ -118,13 +118,10 @@ async function noteFor(
     readWorkTree(top, 'all'),
     ...steps,
   ]);
-  await requireFilters(
-    top,
-    theirs.flatMap((files) => [...files.keys()]),
-  );
+  const paths = theirs.flatMap((files) => [...files.keys()]);
+  await requireFilters(top, paths);
   const changed = new Set(changes.map(({ path }) => path));
   const own = [...changed].filter((path) => returning !== undefined || theirs.some((files) => files.has(path)));
-  const paths = theirs.flatMap((files) => [...files.keys()]);
   const isTracked = (path: string) => theirs.some((files) => files.get(path)?.here);
   const trackedSpelling = otherSpellingIn(top.folder, paths.filter(isTracked));
   const created = paths.filter((path) => !changed.has(path) && !isTracked(path));

@@ -53,6 +53,11 @@ export async function git(repository: Repository, args: string[], timeout?: numb
   return (await run('git', repository, args, { timeout })).trim();
 }
 
+/** As `git`, for a list with a line for each entry. */
+export async function gitLines(repository: Repository, args: string[]): Promise<string[]> {
+  return (await git(repository, args)).split('\n').filter((line) => line !== '');
+}
+
 /** For output that is parted by NUL characters, and whose fields may begin with a blank. */
 export async function gitFields(repository: Repository, args: string[]): Promise<string[]> {
   return (await run('git', repository, args, {})).split('\0').filter((field) => field !== '');
@@ -106,6 +111,13 @@ export const otherwise =
   <Value>(value: Value) =>
   () =>
     value;
+
+/** For a question that git, or `gh`, answers by whether it fails. */
+export const succeeds = (command: Promise<unknown>): Promise<boolean> =>
+  command.then(
+    () => true,
+    () => false,
+  );
 
 /** The commit that a ref points to; empty when there is no such ref. */
 export function tipOf(repository: Repository, ref: string): Promise<string> {

@@ -12,7 +12,17 @@ import { jsonRecord } from '../../common/text/json-text.ts';
 import { refusedName } from './branches.ts';
 import { catchUp, fetchUpstream } from './exchange.ts';
 import { replacingFiles } from './folder-change.ts';
-import { attempt, gh, git, NETWORK_TIMEOUT, otherwise, type Repository, refused, tipOf } from './git-command.ts';
+import {
+  attempt,
+  gh,
+  git,
+  NETWORK_TIMEOUT,
+  otherwise,
+  type Repository,
+  refused,
+  succeeds,
+  tipOf,
+} from './git-command.ts';
 import { buildCompareUrl } from './pull-request-draft.ts';
 import { push } from './push.ts';
 import { leaveGitBranch, returnWaitingChanges, switchTo } from './replacing/branch-change.ts';
@@ -28,11 +38,7 @@ export async function githubStatus(repository: Repository): Promise<GitHubStatus
   if (ghVersion === null) return WITHOUT_GH;
   const installed = { ...WITHOUT_GH, ghInstalled: true, ghVersion };
   const host = (await mainRemote(repository))?.host || 'github.com';
-  const isSignedIn = await gh(repository, ['auth', 'status', '--hostname', host]).then(
-    () => true,
-    () => false,
-  );
-  if (!isSignedIn) return installed;
+  if (!(await succeeds(gh(repository, ['auth', 'status', '--hostname', host])))) return installed;
   const ghUser = await gh(repository, ['api', 'user', '--jq', '.login']).catch(otherwise(null));
   return { ...installed, ghAuthed: true, ghUser, pr: await pullRequestHere(repository) };
 }

@@ -1,13 +1,12 @@
 import type { GitCommit } from '../../common/project/git.ts';
-import { git, gitFields, isOption, otherwise, type Repository } from './git-command.ts';
+import { git, gitFields, gitLines, isOption, otherwise, type Repository } from './git-command.ts';
 
 const DEPTH = '20';
 /** A project's own programs would run. */
 const PLAIN = ['--no-ext-diff', '--no-textconv'];
 
 export async function log(repository: Repository): Promise<{ commits: GitCommit[] }> {
-  const list = ['log', '--format=%H|%s|%aI', '-n', DEPTH];
-  const lines = (await git(repository, list).catch(otherwise(''))).split('\n').filter(Boolean);
+  const lines = await gitLines(repository, ['log', '--format=%H|%s|%aI', '-n', DEPTH]).catch(otherwise([]));
   return { commits: await Promise.all(lines.map((line) => parseCommit(repository, line))) };
 }
 

@@ -1,5 +1,5 @@
 import type { GitRemote, PullRequestDraft } from '../../common/project/git.ts';
-import { git, otherwise, type Repository } from './git-command.ts';
+import { gitLines, otherwise, type Repository } from './git-command.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { currentGitBranch } from './repository/work-tree.ts';
 import { defaultGitBranch } from './status.ts';
@@ -56,7 +56,7 @@ function encodeBranch(name: string): string {
 async function subjectsSince(repository: Repository, remote: string, base: string): Promise<string[]> {
   for (const start of [`${remote}/${base}`, base]) {
     const list = ['log', '--format=%s', `${start}..HEAD`, '--'];
-    const subjects = (await git(repository, list).catch(otherwise(''))).split('\n').filter(Boolean);
+    const subjects = await gitLines(repository, list).catch(otherwise([]));
     if (subjects.length > 0) return subjects;
   }
   return [];

@@ -1,6 +1,6 @@
 import type { GitAnswer } from '../../common/project/git.ts';
 import { replacingFiles } from './folder-change.ts';
-import { attempt, git, type Repository, refused, tipOf } from './git-command.ts';
+import { attempt, type Repository, refused, tipOf } from './git-command.ts';
 import { bringBack, leaveGitBranch } from './replacing/branch-change.ts';
 import { replacedWhole } from './replacing/interrupted-change.ts';
 import { requireIndex, waitingChanges } from './replacing/stash.ts';
@@ -17,7 +17,7 @@ export function returnStashed(repository: Repository, id: string, apart = false)
         const change = { target: branch, commits: [`${id}^1`], stash: false };
         const left = await leaveGitBranch(repository, change, async () => {
           const create = ['checkout', '--no-overwrite-ignore', '--no-track', '-b', branch, `${id}^1`];
-          await replacedWhole(repository, () => git(repository, create));
+          await replacedWhole(repository, create);
           return { ok: true };
         });
         if (!left.ok) return left;

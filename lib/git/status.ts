@@ -1,6 +1,6 @@
 import { DEFAULT_GIT_STATE, type GitStatus } from '../../common/project/git.ts';
 import { interruptedChange } from './folder-change.ts';
-import { git, otherwise, type Repository, tipOf } from './git-command.ts';
+import { git, otherwise, type Repository, succeeds, tipOf } from './git-command.ts';
 import { waitingChanges } from './replacing/stash.ts';
 import { mainRemote } from './repository/remotes.ts';
 import { projectPrefix } from './repository/staging.ts';
@@ -72,11 +72,7 @@ async function unreadWorkTree(repository: Repository): Promise<WorkTree | null> 
  * clean, and no commit hold anything. The project can have a repository of its own.
  */
 async function isLeftOut(repository: Repository): Promise<boolean> {
-  const isIgnored = await git(repository, ['check-ignore', '--quiet', '.']).then(
-    () => true,
-    () => false,
-  );
-  if (!isIgnored) return false;
+  if (!(await succeeds(git(repository, ['check-ignore', '--quiet', '.'])))) return false;
   const [prefix, tracked] = await Promise.all([projectPrefix(repository), git(repository, ['ls-files', '--', '.'])]);
   return prefix !== '' && tracked === '';
 }

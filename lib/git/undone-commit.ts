@@ -1,10 +1,11 @@
 /** The last commit, and how it is taken back where it also holds what others have sent past git. */
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { rm } from '../files/held-files.ts';
-import { git, gitFields, otherwise, type Repository } from './git-command.ts';
-import { projectPrefix, withPathList } from './repository/staging.ts';
+import { inTemporaryFolder } from '../files/folders.ts';
+import { git, gitFields, type Repository, tipOf } from './git-command.ts';
+import { commitTree } from './repository/loose-commit.ts';
+import { withPathList } from './repository/many-paths.ts';
+import { projectPrefix } from './repository/staging.ts';
 
 /** What stays of the last commit when it is taken back. All paths are in the project. */
 export interface StayingWork {
@@ -37,8 +38,15 @@ export const lastFiles = (repository: Repository): Promise<string[]> =>
  * Makes a commit that takes back the last one, but for what stays. It is on no branch yet. Null where everything stays.
  */
 export async function undoneBut(repository: Repository, staying: StayingWork): Promise<string | null> {
-  const folder = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
-  try {
+  const tree = await treeBut(repository, staying);
+  if (tree === (await tipOf(repository, 'HEAD^{tree}'))) return null;
+  const [sha, subject] = (await git(repository, ['log', '-1', '--format=%H%n%s'])).split('\n');
+  const cause = `This reverts commit ${sha}, but for what the team had sent.`;
+  return commitTree(repository, tree, ['HEAD'], `Revert "${subject}"`, cause);
+}
+
+function treeBut(repository: Repository, staying: StayingWork): Promise<string> {
+  return inTemporaryFolder('corvalen-git-', async (folder) => {
     const apart = { ...repository, env: { ...repository.env, GIT_INDEX_FILE: join(folder, 'index') } };
     await git(apart, ['read-tree', 'HEAD^']);
     const whole = [...staying.files, ...(staying.built?.files ?? [])];
@@ -55,19 +63,8 @@ export async function undoneBut(repository: Repository, staying: StayingWork): P
       const [mode = '100644'] = (await git(repository, ['ls-tree', 'HEAD', '--', path])).split(' ');
       await git(apart, ['update-index', '--add', '--cacheinfo', `${mode},${name},${prefix}${path}`]);
     }
-    const tree = await git(apart, ['write-tree']);
-    if (tree === (await git(repository, ['rev-parse', 'HEAD^{tree}']))) return null;
-    const [sha, subject] = (await git(repository, ['log', '-1', '--format=%H%n%s'])).split('\n');
-    const isSigned = await git(repository, ['config', '--type=bool', 'commit.gpgSign']).catch(otherwise('false'));
-    const message = [`Revert "${subject}"`, `This reverts commit ${sha}, but for what the team had sent.`];
-    return await git(repository, [
-      'commit-tree',
-      ...(isSigned === 'true' ? ['-S'] : []),
-      ...['-p', 'HEAD', ...message.flatMap((text) => ['-m', text]), tree],
-    ]);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+    return git(apart, ['write-tree']);
+  });
 }
 
 /** Has the files that follow from others built anew, and takes them into the last commit, which nobody else has yet. */

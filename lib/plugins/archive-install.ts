@@ -1,10 +1,9 @@
-import { lstat, mkdir, mkdtemp, readdir } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { inTurn } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { flushFolders, flushTree } from '../files/flush.ts';
-import { isFolder, moveFolder } from '../files/folders.ts';
+import { inTemporaryFolder, isFolder, moveFolder } from '../files/folders.ts';
 import { rename, rm } from '../files/held-files.ts';
 import { extractZipSecurely } from './secure-archive.ts';
 
@@ -96,16 +95,6 @@ async function installedIn<Found>(home: string, read: Read<Found>): Promise<Inst
     if (found) installed.push({ folder, found });
   }
   return installed;
-}
-
-/** Works in a folder of its own among the system's temporary ones, which is gone afterwards. */
-export async function inTemporaryFolder<Result>(prefix: string, work: (folder: string) => Promise<Result>) {
-  const folder = await mkdtemp(join(tmpdir(), prefix));
-  try {
-    return await work(folder);
-  } finally {
-    await rm(folder, { recursive: true, force: true }).catch(() => {});
-  }
 }
 
 /** At the archive's root, or in its single folder. */

@@ -12,9 +12,10 @@ import type {
 import { filledText } from '../../common/text/filled-text.ts';
 import { isRecord } from '../../common/values/records.ts';
 import type { HttpClient } from '../account/control-plane.ts';
+import { inTemporaryFolder } from '../files/folders.ts';
 import { readUpTo } from '../files/limited-body.ts';
 import { readSettings, updateSettings } from '../settings/settings-store.ts';
-import { inTemporaryFolder, isPlainName } from './archive-install.ts';
+import { isPlainName } from './archive-install.ts';
 import { isNewer } from './extension-version.ts';
 import { installPluginFromZip } from './plugin-install.ts';
 import { findPlugin } from './plugin-registry.ts';

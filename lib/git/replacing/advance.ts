@@ -1,5 +1,5 @@
 import type { GitAnswer } from '../../../common/project/git.ts';
-import { attempt, failureText, git, type Repository, refused, tipOf } from '../git-command.ts';
+import { attempt, failureText, type Repository, refused } from '../git-command.ts';
 import { carryingChanges, fitsOnto } from './branch-change.ts';
 import { readNote } from './change-note.ts';
 import { replacedWhole } from './interrupted-change.ts';
@@ -17,11 +17,10 @@ export async function advance(
   [command = '', ...args]: string[] = [...FORWARD, target],
   overtaken: readonly string[] = [],
 ): Promise<GitAnswer> {
-  // What is left takes as long as the files do, and the hooks that install packages after a merge. A file that git
-  // ignores here, such as a key, may be in a colleague's commit.
-  const replace = () => passingHooks(repository, target, [command, '--no-overwrite-ignore', ...args]);
+  // A file that git ignores here, such as a key, may be in a colleague's commit.
+  const replace = () => replacedWhole(repository, [command, '--no-overwrite-ignore', ...args]);
   try {
-    await pastSharedChanges(repository, target, () => replacedWhole(repository, replace), overtaken);
+    await pastSharedChanges(repository, target, replace, overtaken);
   } catch (failure) {
     const said = failureText(failure);
     const ignored = (await readNote(repository))?.ignored.filter((path) => said.includes(path)) ?? [];
@@ -31,16 +30,6 @@ export async function advance(
     );
   }
   return { ok: true };
-}
-
-/** Git also reports a hook that fails after the change, as one does that misses its program. */
-async function passingHooks(repository: Repository, target: string, command: string[]): Promise<void> {
-  try {
-    await git(repository, command);
-  } catch (failure) {
-    const [reached, wanted] = await Promise.all(['HEAD', target].map((name) => tipOf(repository, `${name}^{commit}`)));
-    if (reached !== wanted) throw failure;
-  }
 }
 
 /** Git refuses where a file was changed on both sides, as while somebody goes on typing. What fits moves along. */

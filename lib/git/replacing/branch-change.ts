@@ -8,7 +8,7 @@ import { currentGitBranch, fromTop, readWorkTree } from '../repository/work-tree
 import { readNote } from './change-note.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { replacedWhole } from './interrupted-change.ts';
-import { pastSharedChanges, stageSharedChanges } from './shared-changes.ts';
+import { pastSharedChanges } from './shared-changes.ts';
 import { changesFitOnto, changesWaitingFor, isClean, newestStash, restoreStash, stashChanges } from './stash.ts';
 
 /**
@@ -59,8 +59,6 @@ export async function carryingChanges(
   go: () => Promise<GitSwitched>,
 ): Promise<GitSwitched> {
   const before = await newestStash(repository);
-  // They would not come back: the files are there already.
-  await stageSharedChanges(repository, target).catch(otherwise([]));
   await stashChanges(repository, target);
   const gone = await go();
   const entry = await newestStash(repository);
@@ -73,21 +71,10 @@ export async function switchTo(repository: Repository, branch: string): Promise<
     // Without the dashes, git takes the name of a file for just that, and discards its changes. What it ignores, as keys
     // in `.env`, it would replace by the branch's own file, and delete on the way back.
     await pastSharedChanges(repository, branch, () =>
-      replacedWhole(repository, () => runCheckout(repository, ['--no-overwrite-ignore', branch, '--'], branch)),
+      replacedWhole(repository, ['checkout', '--no-overwrite-ignore', branch, '--']),
     );
     return { ok: true };
   });
-}
-
-export async function runCheckout(repository: Repository, args: string[], branch: string): Promise<void> {
-  const before = await currentGitBranch(repository);
-  try {
-    await git(repository, ['checkout', ...args]);
-  } catch (failure) {
-    // Git also reports a hook that fails after the switch, as one does that misses its program.
-    const now = await currentGitBranch(repository);
-    if (now === before || now !== branch) throw failure;
-  }
 }
 
 /** Brings back what didn't fit when this branch was left, once no other file is being changed. */

@@ -1,5 +1,8 @@
 import { gitFields, type Repository } from '../git-command.ts';
 
+/** The kind of a file that is a commit of another repository. */
+export const SUBMODULE = '160000';
+
 /** What two commits hold in one place, by the names that git gives to contents; null for nothing. */
 export interface FileVersions {
   here: string | null;

@@ -1,4 +1,4 @@
-import { git, otherwise, type Repository, tipOf } from '../git-command.ts';
+import { gitLines, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { differingFiles, listChanges } from './differing-files.ts';
 import { tryMerge } from './tried-merge.ts';
 
@@ -17,16 +17,15 @@ export async function areHeldBy(repository: Repository, other: string): Promise<
   const changed = [...(await differingFiles(repository, base, 'HEAD')).keys()];
   const places = changed.length > MOST_PATHS ? [] : changed.map((path) => `:(top,literal)${path}`);
   const list = ['rev-list', `--max-count=${MOST_TRIES}`, `HEAD..${other}`, '--', ...places];
-  for (const commit of (await git(repository, list)).split('\n').filter(Boolean)) {
+  for (const commit of await gitLines(repository, list)) {
     const theirs = await differingFiles(repository, base, commit);
     if (changed.every((path) => theirs.has(path)) && (await holdsAll(repository, commit))) return true;
   }
   return false;
 }
 
-export async function commonCommits(repository: Repository, other: string): Promise<string[]> {
-  const found = await git(repository, ['merge-base', '--all', 'HEAD', other]).catch(otherwise(''));
-  return found.split('\n').filter(Boolean);
+export function commonCommits(repository: Repository, other: string): Promise<string[]> {
+  return gitLines(repository, ['merge-base', '--all', 'HEAD', other]).catch(otherwise([]));
 }
 
 async function holdsAll(repository: Repository, commit: string): Promise<boolean> {

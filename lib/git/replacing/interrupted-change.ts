@@ -16,27 +16,25 @@ import { changesInStash, nameOfStash, newestStash, restoreStash } from './stash.
  */
 export async function settleChange(repository: Repository, bringsBack = true): Promise<string | null> {
   const note = await readNote(repository);
-  const isDone = note === null || (await settle(repository, note, bringsBack));
-  if (isDone === true) {
-    if (note) await dropNote(repository);
-    return null;
-  }
-  return `The way to ${note.target} was interrupted, and the files are partly from there. ${isDone}`;
+  if (note === null) return null;
+  const obstacle = await settle(repository, note, bringsBack);
+  if (obstacle) return `The way to ${note.target} was interrupted, and the files are partly from there. ${obstacle}`;
+  await dropNote(repository);
+  return null;
 }
 
 /** For another try at what has just failed: takes back what was replaced, and leaves the note. Null also when nothing was. */
 export async function takeBack(repository: Repository): Promise<string | null> {
   const note = await readNote(repository);
-  const isDone = note === null || (await settle(repository, note, false));
-  return isDone === true ? null : isDone;
+  return note && settle(repository, note, false);
 }
 
-async function settle(repository: Repository, note: ChangeNote, bringsBack: boolean): Promise<true | string> {
+async function settle(repository: Repository, note: ChangeNote, bringsBack: boolean): Promise<string | null> {
   const head = await tipOf(repository, 'HEAD');
   const step = note.commits.lastIndexOf(head);
   if (head === '' && readCheckedOut(repository.folder) !== undefined) return 'Git doesn’t answer here.';
   // Somebody has gone on from there in a terminal.
-  if (step === -1) return true;
+  if (step === -1) return null;
   try {
     await git(repository, ['revert', '--quit']).catch(otherwise(''));
     const newest = await newestStash(repository);
@@ -59,25 +57,31 @@ async function settle(repository: Repository, note: ChangeNote, bringsBack: bool
     );
     // What can't come back goes on waiting there.
     if (isAside && bringsBack) await restoreStash(repository, entry).catch(otherwise(false));
-    return true;
+    return null;
   } catch (failure) {
     return failureText(failure);
   }
 }
 
 /**
- * Has git replace the files, and sees to it that they are whole, or all as before: what the disk had no room for, git
- * leaves cut off, counts as changed and says that all went well. What it has written, a power cut would leave empty.
+ * Has a command of git's replace the files, and sees to it that they are whole, or all as before: what the disk had no room
+ * for, git leaves cut off, counts as changed and says that all went well. What it has written, a power cut would leave empty.
  */
-export async function replacedWhole(repository: Repository, replace: () => Promise<unknown>): Promise<void> {
-  const [commit, branch] = await Promise.all([tipOf(repository, 'HEAD'), currentGitBranch(repository)]);
-  await replace();
+export async function replacedWhole(repository: Repository, command: string[]): Promise<void> {
+  const standing = () => Promise.all([tipOf(repository, 'HEAD'), currentGitBranch(repository)]);
+  const [commit, branch] = await standing();
+  try {
+    await git(repository, command);
+  } catch (failure) {
+    // Git also reports a hook that fails after the change, as one does that misses its program.
+    const [reached, now] = await standing();
+    if (reached === commit && now === branch) throw failure;
+  }
   try {
     await completeFiles(repository, commit);
   } catch (failure) {
-    const reached = await tipOf(repository, 'HEAD');
-    const isElsewhere = (await currentGitBranch(repository)) !== branch;
-    const back = branch === 'HEAD' ? [commit] : isElsewhere ? [branch] : ['--no-track', '-B', branch, commit];
+    const [reached, now] = await standing();
+    const back = branch === 'HEAD' ? [commit] : now !== branch ? [branch] : ['--no-track', '-B', branch, commit];
     await git(repository, ['checkout', ...back, '--']);
     await completeFiles(repository, reached);
     throw failure;

@@ -4,6 +4,7 @@ import { attemptCommit } from '../author.ts';
 import { noted, replacingFiles } from '../folder-change.ts';
 import { attempt, git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository, tipOf } from '../git-command.ts';
 import { noteJoined, openOwnWriting } from '../own-writing.ts';
+import { commitTree } from '../repository/loose-commit.ts';
 import { upstreamOf } from '../repository/remotes.ts';
 import { stage } from '../repository/staging.ts';
 import { unfinishedWork } from '../repository/unfinished-work.ts';
@@ -63,7 +64,7 @@ export async function joinNewRepository(
       return merged.tree;
     };
     if (!isWithin || first === current) return moveToMerge(repository, await joinWith('HEAD'), ref, message);
-    const start = await commitMerge(repository, await joinWith(first), [first, ref], message);
+    const start = await commitTree(repository, await joinWith(first), [first, ref], message);
     const moved = await moveToMerge(repository, await joinWith('HEAD'), start, `Merge ${branch} into ${current}`);
     if (moved.ok) await git(repository, ['update-ref', `refs/heads/${first}`, start]);
     return moved;
@@ -113,7 +114,7 @@ async function moveToMerge(
   message: string,
   onMoved = () => {},
 ): Promise<GitAnswer> {
-  const commit = await commitMerge(repository, tree, ['HEAD', other], message);
+  const commit = await commitTree(repository, tree, ['HEAD', other], message);
   return replacingFiles(repository, async () => {
     const moved = await noted(repository, { target: 'the joined history', commits: [commit] }, () =>
       advancingWithChanges(repository, commit, () => advance(repository, commit)),
@@ -121,13 +122,6 @@ async function moveToMerge(
     if (moved.ok) onMoved();
     return moved;
   });
-}
-
-async function commitMerge(repository: Repository, tree: string, parents: string[], message: string): Promise<string> {
-  // Only this command doesn't ask the settings by itself.
-  const signs = await git(repository, ['config', '--type=bool', '--get', 'commit.gpgSign']).catch(otherwise(''));
-  const about = ['-m', message, ...(signs === 'true' ? ['-S'] : []), ...parents.flatMap((parent) => ['-p', parent])];
-  return git(repository, ['commit-tree', ...about, tree]);
 }
 
 /** Adds to the merge what the studio has written anew since. */

@@ -1,16 +1,13 @@
 import { lstat, readFile, rmdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { rm } from '../../files/held-files.ts';
-import { failureText, git, gitBytes, gitFields, otherwise, type Repository } from '../git-command.ts';
-import { withPathList } from '../repository/staging.ts';
-import type { FileVersions } from './differing-files.ts';
+import { failureText, git, gitBytes, gitFields, gitLines, otherwise, type Repository } from '../git-command.ts';
+import { inBatches, withPathList } from '../repository/many-paths.ts';
+import { type FileVersions, SUBMODULE } from './differing-files.ts';
 import { otherSpellingIn } from './spellings.ts';
 
-/** What the command line has room for. */
-const BATCH = 500;
 const BLOCK = 512;
 const LINK = '120000';
-const SUBMODULE = '160000';
 
 interface Leftovers {
   /** Files that hold the other version, part of it, or nothing. */
@@ -36,12 +33,10 @@ export async function findLeftovers(
     top,
     replaced.flatMap(([path], index) => (entries[index]?.isFile() ? [path] : [])),
   );
-  const isCurrent = (path: string) => files.get(path)?.here !== null;
-  const currentSpelling = otherSpellingIn(top.folder, [...files.keys()].filter(isCurrent));
-  const formerSpelling = otherSpellingIn(
-    top.folder,
-    [...files.keys()].filter((path) => !isCurrent(path)),
+  const { current = [], former = [] } = Object.groupBy(files.keys(), (path) =>
+    files.get(path)?.here === null ? 'former' : 'current',
   );
+  const [currentSpelling, formerSpelling] = [otherSpellingIn(top.folder, current), otherSpellingIn(top.folder, former)];
   for (const [index, [path, versions]] of replaced.entries()) {
     const now = hashes.get(path) ?? null;
     if (now === versions.here && (entries[index] === null) === (now === null)) continue;
@@ -70,13 +65,8 @@ async function unseenFiles(top: Repository): Promise<{ apart: Set<string>; unwat
 
 /** By path, as git would name the contents. */
 export async function hashesOf(top: Repository, paths: string[]): Promise<Map<string, string>> {
-  const hashes = new Map<string, string>();
-  for (let start = 0; start < paths.length; start += BATCH) {
-    const batch = paths.slice(start, start + BATCH);
-    const lines = (await git(top, ['hash-object', '--', ...batch])).split('\n');
-    for (const [index, path] of batch.entries()) hashes.set(path, lines[index] as string);
-  }
-  return hashes;
+  const hashes = await inBatches(paths, (batch) => gitLines(top, ['hash-object', '--', ...batch]));
+  return new Map(paths.map((path, index) => [path, hashes[index] as string]));
 }
 
 /** Puts the files back as the current commit has them. */

@@ -1,4 +1,4 @@
-import { git, gitBytes, otherwise, type Repository } from '../git-command.ts';
+import { git, gitBytes, gitLines, otherwise, type Repository } from '../git-command.ts';
 import { projectPrefix, stage } from '../repository/staging.ts';
 import { readWorkTree } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
@@ -36,10 +36,10 @@ export async function pastSharedChanges(
 }
 
 /** Git minds none of them once the target's version is staged. Answers their paths in the project. */
-export async function stageSharedChanges(
+async function stageSharedChanges(
   repository: Repository,
   target: string,
-  overtaken: readonly string[] = [],
+  overtaken: readonly string[],
 ): Promise<string[]> {
   const both = await changedOnBothSides(repository, target);
   const shared = both.filter(({ ours, theirs }) => ours === theirs.there).map(({ path }) => path);
@@ -92,6 +92,6 @@ async function changedOnBothSides(repository: Repository, target: string): Promi
   if (both.length === 0 || both.length > MOST) return [];
   const prefix = await projectPrefix(repository);
   const paths = both.map(({ pathFromTop }) => pathFromTop.slice(prefix.length));
-  const ours = (await git(repository, ['hash-object', '--', ...paths])).split('\n');
+  const ours = await gitLines(repository, ['hash-object', '--', ...paths]);
   return both.map((change, index) => ({ ...change, path: paths[index] as string, ours: ours[index] }));
 }

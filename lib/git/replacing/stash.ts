@@ -9,7 +9,7 @@ import { noteJoined } from '../own-writing.ts';
 import { gitFolder, stashList } from '../repository/head-file.ts';
 import { fromTop } from '../repository/work-tree.ts';
 import { writeOut } from '../repository/written-out.ts';
-import { differingFiles, type FileVersions } from './differing-files.ts';
+import { differingFiles, type FileVersions, listChanges } from './differing-files.ts';
 import { hashesOf } from './leftovers.ts';
 import { isAccepted, type TriedMerge, tryMerge } from './tried-merge.ts';
 
@@ -103,11 +103,8 @@ async function changesWith(
   entry: string,
   fitting: TriedMerge | null,
 ): Promise<Map<string, FileVersions>> {
-  const files = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : new Map<string, FileVersions>();
-  for (const { path, mode, blob } of await createdFiles(repository, entry)) {
-    files.set(path, { here: null, there: blob, mode });
-  }
-  return files;
+  const tracked = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : [];
+  return new Map([...tracked, ...(await createdFiles(repository, entry))]);
 }
 
 /**
@@ -116,14 +113,12 @@ async function changesWith(
  */
 async function takeTwinsAway(repository: Repository, entry: string): Promise<Map<string, Buffer> | null> {
   const top = await fromTop(repository);
-  const present = (await createdFiles(repository, entry)).filter(({ path }) => existsSync(join(top.folder, path)));
-  const hashes = await hashesOf(
-    top,
-    present.map(({ path }) => path),
-  ).catch(otherwise(new Map<string, string>()));
-  if (present.some(({ path, blob }) => hashes.get(path) !== blob)) return null;
+  const created = new Map(await createdFiles(repository, entry));
+  const present = [...created.keys()].filter((path) => existsSync(join(top.folder, path)));
+  const hashes = await hashesOf(top, present).catch(otherwise(new Map<string, string>()));
+  if (present.some((path) => hashes.get(path) !== created.get(path)?.there)) return null;
   const twins = new Map<string, Buffer>();
-  for (const { path } of present) {
+  for (const path of present) {
     const file = join(top.folder, path);
     twins.set(file, await readFile(file));
     await rm(file);
@@ -132,18 +127,8 @@ async function takeTwinsAway(repository: Repository, entry: string): Promise<Map
 }
 
 /** The new files among the changes, which git keeps in a commit of their own. */
-async function createdFiles(
-  repository: Repository,
-  entry: string,
-): Promise<{ path: string; mode: string; blob: string }[]> {
-  const list = ['ls-tree', '-r', '-z', '--full-tree', `${entry}^3`];
-  const lines = await gitFields(repository, list).catch(otherwise<string[]>([]));
-  return lines.map((line) => {
-    // "100644 blob <hash>", a tab, then the path.
-    const [about = '', path = ''] = line.split(/\t(.*)/s);
-    const [mode = '', , blob = ''] = about.split(' ');
-    return { path, mode, blob };
-  });
+function createdFiles(repository: Repository, entry: string): Promise<[path: string, versions: FileVersions][]> {
+  return listChanges(repository, ['log', '--root', '--max-count=1', `${entry}^3`, '--']).catch(otherwise([]));
 }
 
 /** Whether the uncommitted changes of tracked files fit onto another commit. */
@@ -229,7 +214,6 @@ function countFiles(repository: Repository, entry: string): Promise<number> {
 }
 
 async function countAfresh(repository: Repository, entry: string): Promise<number> {
-  const changed = ['diff', '--name-only', '--no-renames', '-z', `${entry}^1`, entry, '--'];
-  const tracked = gitFields(repository, changed).catch(otherwise<string[]>([]));
-  return (await tracked).length + (await createdFiles(repository, entry)).length;
+  const tracked = await differingFiles(repository, `${entry}^1`, entry).catch(otherwise(new Map()));
+  return tracked.size + (await createdFiles(repository, entry)).length;
 }

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import { ProcessFailure } from '../../process/run-process.ts';
-import { git, gitFields, NETWORK_TIMEOUT, otherwise, type Repository } from '../git-command.ts';
+import { git, NETWORK_TIMEOUT, otherwise, type Repository } from '../git-command.ts';
 import { fromTop } from '../repository/work-tree.ts';
+import { listChanges, SUBMODULE } from './differing-files.ts';
 
 /**
  * Has submodules follow a change of the files. Git leaves them at the commit that the old files named, and the next
@@ -47,13 +48,8 @@ export async function submodulesLeftBehind(repository: Repository): Promise<stri
 
 /** By the paths of the submodules that have another one open. */
 async function recordedCommits(repository: Repository): Promise<Map<string, string>> {
-  const list = ['diff', '--raw', '--no-abbrev', '--no-renames', '--ignore-submodules=dirty', '-z'];
-  const fields = await gitFields(repository, list).catch(otherwise<string[]>([]));
-  // ":160000 160000 <recorded> <open> M", then the path.
-  return new Map(
-    fields.flatMap((path, index): [string, string][] => {
-      const [, recorded] = /^:160000 160000 (\S+) /.exec(fields[index - 1] ?? '') ?? [];
-      return recorded ? [[path, recorded]] : [];
-    }),
-  );
+  // Those that somebody has removed or put in a file's place aren't among it.
+  const list = ['diff', '--diff-filter=M', '--ignore-submodules=dirty'];
+  const changes = await listChanges(repository, list).catch(otherwise([]));
+  return new Map(changes.flatMap(([path, { here, mode }]) => (here && mode === SUBMODULE ? [[path, here]] : [])));
 }

@@ -1,7 +1,6 @@
-import { mkdir, mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { rm } from '../../files/held-files.ts';
+import { inTemporaryFolder } from '../../files/folders.ts';
 import type { ProcessFailure } from '../../process/run-process.ts';
 import { git, gitBytes, gitFields, otherwise, type Repository } from '../git-command.ts';
 import { openOwnWriting, type Versions } from '../own-writing.ts';
@@ -25,10 +24,11 @@ interface MergedCommits {
  * What a commit becomes with the changes of another one; null where both have changed the same. It is tried elsewhere: in
  * the project's own files, git would leave conflict markers.
  */
-export async function tryMerge(repository: Repository, commits: MergedCommits): Promise<TriedMerge | null> {
-  const { bases, target, own, prefersOwn = false } = commits;
-  const workspace = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
-  try {
+export function tryMerge(
+  repository: Repository,
+  { bases, target, own, prefersOwn = false }: MergedCommits,
+): Promise<TriedMerge | null> {
+  return inTemporaryFolder('corvalen-git-', async (workspace) => {
     const folder = join(workspace, 'files');
     await mkdir(folder);
     const GIT_DIR = await git(repository, ['rev-parse', '--absolute-git-dir']);
@@ -44,9 +44,7 @@ export async function tryMerge(repository: Repository, commits: MergedCommits): 
     const isPlain = await isAccepted(git(elsewhere, ['merge-recursive', ...bases, '--', target, own]));
     const joined = isPlain ? [] : await joinConflicts(repository, elsewhere, prefersOwn);
     return joined && { tree: await git(elsewhere, ['write-tree']), joined };
-  } finally {
-    await rm(workspace, { recursive: true, force: true });
-  }
+  });
 }
 
 /** False where git finds two changes in one place, or a file in the way. Any other failure goes on. */

@@ -1,8 +1,5 @@
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { rm } from '../../files/held-files.ts';
 import { git, type Repository } from '../git-command.ts';
+import { withPathList } from './many-paths.ts';
 import type { Change } from './work-tree.ts';
 
 /**
@@ -44,19 +41,4 @@ export function projectPrefix(repository: Repository): Promise<string> {
 
 export async function stage(repository: Repository, paths: string[]): Promise<void> {
   await withPathList(paths, (list) => git(repository, ['--literal-pathspecs', 'add', ...list]));
-}
-
-/** Names files by a list on the disk: thousands don't fit into a command. */
-export async function withPathList<Answer>(
-  paths: string[],
-  run: (options: string[]) => Promise<Answer>,
-): Promise<Answer> {
-  const folder = await mkdtemp(join(tmpdir(), 'corvalen-git-'));
-  try {
-    const list = join(folder, 'paths');
-    await writeFile(list, paths.join('\0'));
-    return await run([`--pathspec-from-file=${list}`, '--pathspec-file-nul']);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
 }
