@@ -17,7 +17,8 @@ export async function advance(
   [command = '', ...args]: string[] = [...FORWARD, target],
   overtaken: readonly string[] = [],
 ): Promise<GitAnswer> {
-  // A file that git ignores here, such as a key, may be in a colleague's commit.
+  // What is left takes as long as the files do, and the hooks that install packages after a merge. A file that git
+  // ignores here, such as a key, may be in a colleague's commit.
   const replace = () => replacedWhole(repository, [command, '--no-overwrite-ignore', ...args]);
   try {
     await pastSharedChanges(repository, target, replace, overtaken);

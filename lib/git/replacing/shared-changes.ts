@@ -1,5 +1,5 @@
 import { git, gitBytes, gitLines, otherwise, type Repository } from '../git-command.ts';
-import { projectPrefix, stage } from '../repository/staging.ts';
+import { projectPrefix } from '../repository/staging.ts';
 import { readWorkTree } from '../repository/work-tree.ts';
 import { differingFiles, type FileVersions } from './differing-files.ts';
 import { takeBack } from './interrupted-change.ts';
@@ -23,7 +23,7 @@ export async function pastSharedChanges(
   } catch (failure) {
     // Git may have failed half-way. What it has written by then would pass for changes that both have made.
     if ((await takeBack(repository)) !== null) throw failure;
-    const shared = await stageSharedChanges(repository, target, overtaken).catch(otherwise<string[]>([]));
+    const shared = await stageTheirs(repository, target, overtaken).catch(otherwise<string[]>([]));
     if (shared.length === 0) throw failure;
     try {
       await work();
@@ -35,22 +35,15 @@ export async function pastSharedChanges(
   }
 }
 
-/** Git minds none of them once the target's version is staged. Answers their paths in the project. */
-async function stageSharedChanges(
-  repository: Repository,
-  target: string,
-  overtaken: readonly string[],
-): Promise<string[]> {
-  const both = await changedOnBothSides(repository, target);
-  const shared = both.filter(({ ours, theirs }) => ours === theirs.there).map(({ path }) => path);
-  if (shared.length > 0) await stage(repository, shared);
-  const kept = both.filter(({ path, theirs }) => theirs.there && overtaken.includes(path) && !shared.includes(path));
-  const versions = kept.flatMap(({ pathFromTop, theirs: { mode, there } }) => [
-    '--cacheinfo',
-    `${mode},${there},${pathFromTop}`,
-  ]);
-  if (kept.length > 0) await git(repository, ['update-index', '--add', ...versions]);
-  return [...shared, ...kept.map(({ path }) => path)];
+/** Git minds none of these changes once the target's version is staged. Answers their paths in the project. */
+async function stageTheirs(repository: Repository, target: string, overtaken: readonly string[]): Promise<string[]> {
+  const passed = (await changedOnBothSides(repository, target)).filter(
+    ({ path, ours, theirs: { there } }) => there && (ours === there || overtaken.includes(path)),
+  );
+  const versions = passed.map(({ pathFromTop, theirs: { mode, there } }) => `${mode},${there},${pathFromTop}`);
+  const update = ['update-index', '--add', ...versions.flatMap((version) => ['--cacheinfo', version])];
+  if (passed.length > 0) await git(repository, update);
+  return passed.map(({ path }) => path);
 }
 
 export interface CommittedText {

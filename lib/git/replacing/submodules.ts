@@ -48,7 +48,7 @@ export async function submodulesLeftBehind(repository: Repository): Promise<stri
 
 /** By the paths of the submodules that have another one open. */
 async function recordedCommits(repository: Repository): Promise<Map<string, string>> {
-  // Those that somebody has removed or put in a file's place aren't among it.
+  // Those that somebody has removed or put in a file's place aren't among them.
   const list = ['diff', '--diff-filter=M', '--ignore-submodules=dirty'];
   const changes = await listChanges(repository, list).catch(otherwise([]));
   return new Map(changes.flatMap(([path, { here, mode }]) => (here && mode === SUBMODULE ? [[path, here]] : [])));

@@ -1,5 +1,6 @@
-import { existsSync, readFileSync, statSync } from 'node:fs';
-import { dirname, join, resolve } from 'node:path';
+import { existsSync, readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { folderWith } from '../../files/own-saves.ts';
 
 const HASH = /^[\da-f]{40,64}$/;
 
@@ -68,12 +69,9 @@ function textIn(folder: string, name: string): string | undefined {
 
 /** Where git keeps what it notes of this working tree; null without a repository. */
 export function gitFolder(folder: string): string | null {
-  const place = join(folder, '.git');
-  const stats = statSync(place, { throwIfNoEntry: false });
-  if (stats?.isDirectory()) return place;
-  // A second working tree or a submodule names its folder.
-  const [, named] = stats ? (/^gitdir: (.+)$/.exec(textIn(folder, '.git') ?? '') ?? []) : [];
-  if (named !== undefined) return resolve(folder, named);
-  const above = dirname(folder);
-  return above === folder ? null : gitFolder(above);
+  const top = folderWith('.git', folder);
+  if (top === null) return null;
+  // A second working tree or a submodule has a file there, which names the folder.
+  const [, place = '.git'] = /^gitdir: (.+)$/.exec(textIn(top, '.git') ?? '') ?? [];
+  return resolve(top, place);
 }

@@ -27,7 +27,8 @@ const LFS_FILTERS = ['clean', 'smudge', 'process'].map((part): Setting => [`filt
 
 type Setting = [name: string, value: string];
 
-interface Place {
+/** A repository, for what `git-command` itself is built on. */
+export interface Place {
   folder: string;
   env: NodeJS.ProcessEnv;
 }

@@ -5,18 +5,13 @@ import { dirname, join } from 'node:path';
 import { flushFiles, flushFolders } from '../../files/flush.ts';
 import { runProcess } from '../../process/run-process.ts';
 import { stateFiles } from './head-file.ts';
-import { withSettings } from './project-commands.ts';
+import { type Place, withSettings } from './project-commands.ts';
 
 /** By the numbers of ext4 and XFS. They write out whatever came before a file that is flushed; others, as Btrfs, don't. */
 const IN_ORDER = [0xef53, 0x58465342];
 
 /** Whether this git is older than 2.36; undefined while there is none. */
 let isOld: Promise<boolean | undefined> | undefined;
-
-interface Place {
-  folder: string;
-  env: NodeJS.ProcessEnv;
-}
 
 /** The environment in which git writes out whatever it writes into its own folder. */
 export async function writingOut({ folder, env }: Place): Promise<NodeJS.ProcessEnv> {
