@@ -1,9 +1,7 @@
 import { tokens } from '../common/contract/tokens.ts';
 import { findTokenUses } from '../lib/components/token-uses.ts';
-import { getActiveBrandDir } from '../lib/layout/brands-manifest.ts';
-import { requireReadableConfig } from '../lib/layout/corvalen-config.ts';
 import { followTokenModes } from '../lib/platforms/preview-modes.ts';
-import { writeBrandFontConfig } from '../lib/tokens/font-support.ts';
+import { saveFonts } from '../lib/tokens/font-support.ts';
 import { noteBuilt, noteSaved } from '../lib/tokens/saved-tokens.ts';
 import { rebuildTokensAllPlatforms } from '../lib/tokens/token-build.ts';
 import { saveTokens } from '../lib/tokens/token-changes.ts';
@@ -22,10 +20,9 @@ export const registerTokenHandlers = () =>
     findTokenUses: inProject(async (projectRoot, { layer, path }) => ({
       uses: await findTokenUses(projectRoot, layer, path),
     })),
-    writeFontConfig: inProject(async (projectRoot, { content }) => {
-      requireReadableConfig(projectRoot);
+    writeFontConfig: inProject((projectRoot, { content }) => {
       noteSaved(projectRoot);
-      return ok(writeBrandFontConfig(await getActiveBrandDir(projectRoot), content));
+      return ok(saveFonts(projectRoot, content));
     }),
     rebuildTokens: changingProject(async (projectRoot) => {
       const { warning, leftOut, unloadedFonts } = await rebuildTokensAllPlatforms(projectRoot);

@@ -16,10 +16,10 @@ import { LeftOutError } from '../library/unit-place.ts';
 export async function unsharedFiles(projectRoot: string): Promise<string[] | null> {
   const changed = await changedFiles(openRepository(projectRoot));
   if (changed === null) return null;
-  const { specsDir, tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const { specsDir, tokenLayout: layout } = resolveProjectPaths(projectRoot);
   const platforms = await listSyncablePlatforms(projectRoot);
   const libraries = await Promise.all(platforms.map((id) => getPlatformContext(projectRoot, id)));
-  const { brands } = await readBrandsManifest(brandsJsonPath, layout);
+  const { brands } = await readBrandsManifest(layout);
   const documents = syncableScopes(layout, brands).flatMap(
     ({ brand, layer }) => syncDocumentPath(layout, brand, layer) ?? [],
   );
@@ -29,7 +29,7 @@ export async function unsharedFiles(projectRoot: string): Promise<string[] | nul
     // Only these of the tokens' folder. What else lies there stays here.
     ...documents,
     ...(await sharedFonts(projectRoot, brands)),
-    brandsJsonPath,
+    layout.brandsManifestPath,
     ...layout.builtCss,
     ...ROOT_FILES.map((file) => join(projectRoot, file)),
   ];

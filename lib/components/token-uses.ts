@@ -15,8 +15,8 @@ const SOURCE = /\.(css|s[ac]ss|less|styl|[cm]?[jt]sx?|vue|svelte|html|mdx?)$/;
 
 /** Tokens of every brand and mode, and the sources of every library. */
 export async function findTokenUses(projectRoot: string, layerId: string, path: string): Promise<TokenUse[]> {
-  const { tokenLayout: layout, brandsJsonPath, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const { active, brands } = await readBrandsManifest(brandsJsonPath, layout);
+  const { tokenLayout: layout, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const { active, brands } = await readBrandsManifest(layout);
   // What each brand has for itself goes in one of them only.
   const losing = findLayer(layout, layerId)?.shared ? brands : [active];
   const tokens = losing.map(async (brand) => {

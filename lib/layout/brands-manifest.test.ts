@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
-import { getActiveBrandDir, readBrandsManifest, sharedLayerPath, updateBrandsManifest } from './brands-manifest.ts';
-import { resolveProjectPaths } from './project-paths.ts';
+import { openActiveBrand, readBrandsManifest, updateBrandsManifest } from './brands-manifest.ts';
+import { resolveTokenLayout } from './token-layout.ts';
+import { brandDirPath, tokenFilePath } from './token-paths.ts';
 
 const MANIFEST = 'tokens/brands.json';
 
@@ -12,10 +13,7 @@ beforeEach(async () => {
   project = await freshProject();
 });
 
-const read = () => {
-  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(project.root);
-  return readBrandsManifest(brandsJsonPath, tokenLayout);
-};
+const read = () => readBrandsManifest(resolveTokenLayout(project.root));
 
 test('a missing manifest is created with the brands that the project fixes', async () => {
   await project.lay({ 'corvalen.yml': 'tokens: {dir: design, brands: [globex, acme]}' });
@@ -24,10 +22,9 @@ test('a missing manifest is created with the brands that the project fixes', asy
   expect(await project.text('.corvalen/brands.json')).toBe(
     '{\n  "active": "globex",\n  "brands": ["globex", "acme"]\n}\n',
   );
-  expect(await getActiveBrandDir(project.root)).toBe(project.at('design/globex'));
-  expect(sharedLayerPath(resolveProjectPaths(project.root).tokenLayout)).toBe(
-    project.at('design/globex/primitive.tokens.json'),
-  );
+  const { brand, layout } = await openActiveBrand(project.root);
+  expect(brandDirPath(layout, brand)).toBe(project.at('design/globex'));
+  expect(tokenFilePath(layout, 'acme', 'primitive')).toBe(project.at('design/globex/primitive.tokens.json'));
 });
 
 test('nothing is created while the configuration that places it is broken', async () => {
@@ -53,8 +50,7 @@ test('a change of the active brand leaves the rest of the manifest', async () =>
     'corvalen.yml': 'tokens: { brands: [x, y] }',
     [MANIFEST]: { active: 'a', brands: ['a', 'b'], note: 'ours' },
   });
-  const { tokenLayout } = resolveProjectPaths(project.root);
-  await updateBrandsManifest(project.at(MANIFEST), tokenLayout, (manifest) => ({ ...manifest, active: 'y' }));
+  await updateBrandsManifest(resolveTokenLayout(project.root), (manifest) => ({ ...manifest, active: 'y' }));
   expect(await project.json(MANIFEST)).toEqual({ active: 'y', brands: ['a', 'b'], note: 'ours' });
   expect(await read()).toEqual({ active: 'y', brands: ['x', 'y'] });
 });
@@ -64,6 +60,8 @@ test('a manifest that is no JSON is neither read nor replaced', async () => {
   const path = project.at(MANIFEST);
   const sentence = `${path} is not valid JSON. Fix or delete it to let Corvalen recreate it.`;
   await expect(read()).rejects.toThrow(sentence);
-  await expect(updateBrandsManifest(path, undefined, (manifest) => manifest)).rejects.toThrow(sentence);
+  await expect(updateBrandsManifest(resolveTokenLayout(project.root), (manifest) => manifest)).rejects.toThrow(
+    sentence,
+  );
   expect(await project.text(MANIFEST)).toBe('{"active": "a",}');
 });

@@ -7,8 +7,6 @@ export interface ProjectPaths {
   specsDir: string;
   platformsDir: string;
   platformsManifestPath: string;
-  tokensBaseDir: string;
-  brandsJsonPath: string;
   tokenLayout: TokenLayout;
 }
 
@@ -19,8 +17,6 @@ export function resolveProjectPaths(projectRoot: string): ProjectPaths {
     specsDir: resolve(projectRoot, 'specs'),
     platformsDir: resolve(projectRoot, 'platforms'),
     platformsManifestPath: resolve(projectRoot, 'platforms', 'platforms.json'),
-    tokensBaseDir: tokenLayout.baseDir,
-    brandsJsonPath: tokenLayout.brandsManifestPath,
     tokenLayout,
   };
 }

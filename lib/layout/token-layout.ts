@@ -15,7 +15,7 @@ import {
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import { isInCloud, readCorvalenConfig } from './corvalen-config.ts';
+import { isInCloud, readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
 
 const DEFAULT_TOKENS_DIR = 'tokens';
@@ -89,10 +89,10 @@ export function resolveTokenLayout(
   };
 }
 
-/** Whether a folder holds tokens that Corvalen can open as they are. */
-export function hasTokenTree(directory: string): boolean {
-  const layout = resolveTokenLayout(directory);
-  return existsSync(layout.brandsManifestPath) || (layout.configPath !== null && existsSync(layout.baseDir));
+/** For whoever writes, or shows tokens as the project's: while `corvalen.yml` can't be read, the layout is a guess. */
+export function requireTokenLayout(projectRoot: string): TokenLayout {
+  requireReadableConfig(projectRoot);
+  return resolveTokenLayout(projectRoot);
 }
 
 function readResolver(

@@ -59,7 +59,7 @@ export async function openLibrary(
     throw new LeftOutError(`The ${platformId} library is not synced: ${conventionsProblem}`);
   }
   const paths = resolveProjectPaths(projectRoot);
-  const { specsDir, platformsDir, tokensBaseDir } = paths;
+  const { specsDir, platformsDir, tokenLayout } = paths;
   try {
     for (const place of [dsLibDir, componentsDir, recipesDir, specsDir]) requireOwn(projectRoot, place);
   } catch (error) {
@@ -71,7 +71,7 @@ export async function openLibrary(
     platformRoot: root,
     dsLibDir,
     excludeDirs: [componentsDir, recipesDir, ...stylesheets, ...paths.tokenLayout.builtCss],
-    projectOwned: [specsDir, platformsDir, tokensBaseDir, ...ROOT_FILES.map((file) => join(projectRoot, file))],
+    projectOwned: [specsDir, platformsDir, tokenLayout.baseDir, ...ROOT_FILES.map((file) => join(projectRoot, file))],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
   };
   const rules = new FolderRules(projectRoot);
@@ -103,8 +103,8 @@ export async function openLibrary(
 }
 
 /** Asking for them would create the first one. */
-async function brandsOf({ brandsJsonPath, tokenLayout }: ProjectPaths): Promise<string[]> {
-  return isFile(brandsJsonPath) ? (await readBrandsManifest(brandsJsonPath, tokenLayout)).brands : [];
+async function brandsOf({ tokenLayout }: ProjectPaths): Promise<string[]> {
+  return isFile(tokenLayout.brandsManifestPath) ? (await readBrandsManifest(tokenLayout)).brands : [];
 }
 
 /**

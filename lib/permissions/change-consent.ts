@@ -77,10 +77,10 @@ const isTypeScriptConfig = (path: string) => /(^|\/)tsconfig[^/]*\.json$/i.test(
 
 async function openPlaces(projectRoot: string, platform: PlatformContext): Promise<OpenPlaces> {
   const { dsLibDir, componentsDir, recipesDir } = platform;
-  const { specsDir, tokensBaseDir } = resolveProjectPaths(projectRoot);
+  const { specsDir, tokenLayout } = resolveProjectPaths(projectRoot);
   const sources = [componentsDir, recipesDir].flatMap((folder) => sourceFolder(folder, [projectRoot, dsLibDir]) ?? []);
   // In a package of its own, tools find their settings.
-  const documents = [specsDir, tokensBaseDir].filter((folder) => !existsSync(join(folder, 'package.json')));
+  const documents = [specsDir, tokenLayout.baseDir].filter((folder) => !existsSync(join(folder, 'package.json')));
   const inProject = (folder: string) => portableRelative(projectRoot, folder);
   const assets = [join(dsLibDir, 'public')];
   return { sources: sources.map(inProject), documents: documents.map(inProject), assets: assets.map(inProject) };

@@ -77,9 +77,9 @@ async function createProject(job: RunningJob, folder: NewProjectFolder, plan: Pr
   if (plan.tokenRun) await writePendingInspiration(root, plan.tokenRun);
 
   step('copy_tokens');
-  const { platformsDir, platformsManifestPath, brandsJsonPath, specsDir } = resolveProjectPaths(root);
+  const { platformsDir, platformsManifestPath, tokenLayout, specsDir } = resolveProjectPaths(root);
   await seedStarterTokens(root, plan.starterTokens);
-  await writeBrandsManifest(brandsJsonPath, { active: DEFAULT_BRAND, brands: [DEFAULT_BRAND] });
+  await writeBrandsManifest(tokenLayout, { active: DEFAULT_BRAND, brands: [DEFAULT_BRAND] });
   step('copy_specs');
   await cp(resolveTemplatePath('specs'), specsDir, { recursive: true });
   step('create_platforms');

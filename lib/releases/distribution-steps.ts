@@ -14,7 +14,7 @@ import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest, requireBrand } from '../layout/brands-manifest.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { packagingProfileFor } from '../platforms/packaging-profile.ts';
 import { buildPackage } from './distribution/build-package.ts';
 import { releasedFiles } from './distribution/package-entry.ts';
@@ -61,8 +61,8 @@ export async function distributionSteps(
 ): Promise<DistributionSteps> {
   const platform = await distributionPlatform(projectRoot, target);
   const profile = packagingProfileFor(platform.id, platform.conventions);
-  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  const allBrands = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const tokenLayout = resolveTokenLayout(projectRoot);
+  const allBrands = await readBrandsManifest(tokenLayout);
   const brand = chosenBrand ?? allBrands.active;
   requireBrand(allBrands, brand);
   const hasOtherBrands = allBrands.brands.length > 1;

@@ -12,8 +12,8 @@ import { type Content, isBlobSha } from '../files/content.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { overlayLayers, parseSyncLayerId, syncDocumentPath } from '../layout/sync-documents.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { brandDirPath, findLayer } from '../layout/token-paths.ts';
 import { overwriteUnits } from '../library/library.ts';
 import { readTokenDocumentLeniently } from '../tokens/read-document.ts';
@@ -40,7 +40,7 @@ export async function applyReleaseOverlay(
   download: Download,
 ): Promise<void> {
   await writeReleasedUnits(projectRoot, platform, renderingForPlatform(manifest, platform.id, version), download);
-  await writeReleasedTokens(resolveProjectPaths(projectRoot).tokenLayout, manifest.tokens);
+  await writeReleasedTokens(resolveTokenLayout(projectRoot), manifest.tokens);
 }
 
 /** The units that a build of one platform's library takes. Another platform's files don't compile there. */

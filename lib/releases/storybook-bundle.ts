@@ -10,8 +10,8 @@ import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import { type PlatformContext, projectOf } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { settingsOption, storybookSettings } from '../layout/storybook-settings.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { requirePrograms } from '../permissions/approved-commands.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { ProcessFailure } from '../process/run-process.ts';
@@ -40,8 +40,7 @@ export async function buildStorybookBundle(
 ): Promise<{ brand: string; files: BundleFile[] }> {
   const { id, conventions, dsLibDir } = platform;
   const projectRoot = projectOf(platform);
-  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);
-  const { active: brand } = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const { active: brand } = await readBrandsManifest(resolveTokenLayout(projectRoot));
   const cwd = storybookCwd(dsLibDir, conventions);
   if (!(await isFolder(cwd))) {
     throw new Error(

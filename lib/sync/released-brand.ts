@@ -11,7 +11,7 @@ import { blobSha } from '../files/content.ts';
 import { formatJson, parseJson, readJsonLeniently } from '../files/json-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { readBrandsManifest, requireBrand } from '../layout/brands-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import type { Copy } from './copy.ts';
 import { fetchPublishedList } from './snapshot/published-list.ts';
 import { isExcluded } from './snapshot/snapshot-rules.ts';
@@ -23,12 +23,12 @@ export class UnsharedBrandError extends Error {}
 
 /** Has the cloud build in this brand from now on. Fails where it would build in another one. */
 export async function releaseBrand(projectRoot: string, config: TransportConfig, brand: string): Promise<void> {
-  const { brandsJsonPath, tokenLayout } = resolveProjectPaths(projectRoot);
-  const own = await readBrandsManifest(brandsJsonPath, tokenLayout);
+  const layout = resolveTokenLayout(projectRoot);
+  const own = await readBrandsManifest(layout);
   requireBrand(own, brand);
-  const path = portableRelative(projectRoot, brandsJsonPath);
+  const path = portableRelative(projectRoot, layout.brandsManifestPath);
   if (path.split('/').some((folder) => isExcluded(folder, true))) {
-    const { preferredBrand } = tokenLayout;
+    const { preferredBrand } = layout;
     if (brand === preferredBrand) return;
     throw new UnsharedBrandError(
       `The cloud builds this project in the brand “${preferredBrand}”, since the choice of another one stays on this computer. Build “${brand}” on this machine.`,
@@ -58,12 +58,12 @@ export async function withReleasedBrand(
   { projectRoot, config }: Pick<Copy, 'projectRoot' | 'config'>,
   { files, before, list }: Record<'files' | 'before' | 'list', SnapshotManifest>,
 ): Promise<SnapshotManifest> {
-  const { brandsJsonPath } = resolveProjectPaths(projectRoot);
-  const path = portableRelative(projectRoot, brandsJsonPath);
+  const { brandsManifestPath } = resolveTokenLayout(projectRoot);
+  const path = portableRelative(projectRoot, brandsManifestPath);
   const [here, listed] = [ownMember(files, path), ownMember(list, path)];
   if (!here || !listed || here.sha === listed.sha) return files;
   const { active } = fieldsOf(await readListed(config, listed));
-  const own = await readJsonLeniently(brandsJsonPath);
+  const own = await readJsonLeniently(brandsManifestPath);
   if (active === undefined || own === undefined) return files;
   const known = ownMember(before, path);
   const inReleased = (manifest: unknown) => ({ ...fieldsOf(manifest), active });

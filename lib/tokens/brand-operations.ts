@@ -8,16 +8,14 @@ import { flushTree } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
-import { requireReadableConfig } from '../layout/corvalen-config.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { requireTokenLayout } from '../layout/token-layout.ts';
 import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
 import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME, hasOwnFontConfig } from './font-support.ts';
 import { rebuildTokensAllPlatforms } from './token-build.ts';
 
 export async function listBrands(projectRoot: string): Promise<BrandList> {
-  requireReadableConfig(projectRoot);
-  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  return { ...(await readBrandsManifest(brandsJsonPath, tokenLayout)), locked: tokenLayout.brandsLocked };
+  const layout = requireTokenLayout(projectRoot);
+  return { ...(await readBrandsManifest(layout)), locked: layout.brandsLocked };
 }
 
 /** Adds a brand that starts as a copy of another, by default the active one. Files that it already has are kept. */
@@ -31,13 +29,12 @@ export async function createBrand(projectRoot: string, name: string, fromBrand?:
 
 /** Makes a brand the active one and rebuilds the stylesheets; a failed build leaves it active. */
 export async function switchBrand(projectRoot: string, name: string): Promise<{ buildError?: string }> {
-  requireReadableConfig(projectRoot);
-  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const layout = requireTokenLayout(projectRoot);
   const activate = (manifest: BrandsManifest) => {
     requireListed(manifest.brands, name);
     return { ...manifest, active: name };
   };
-  await inTurn(tokenLayout.baseDir, () => updateBrandsManifest(brandsJsonPath, tokenLayout, activate));
+  await inTurn(layout.baseDir, () => updateBrandsManifest(layout, activate));
   try {
     await rebuildTokensAllPlatforms(projectRoot, name);
     return {};
@@ -59,19 +56,18 @@ export async function deleteBrand(projectRoot: string, name: string): Promise<vo
 }
 
 /** Stores the brands that `change` answers. Two changes of one project never mix. */
-function changeBrands(
+async function changeBrands(
   projectRoot: string,
   verb: 'created' | 'deleted',
   change: (current: BrandsManifest & { layout: TokenLayout }) => Promise<string[]>,
 ): Promise<void> {
-  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  return inTurn(layout.baseDir, async () => {
-    requireReadableConfig(projectRoot);
-    if (layout.brandsLocked) {
-      throw new Error(`This project's brands come from its token layout config, so they cannot be ${verb} here.`);
-    }
-    const brands = await change({ layout, ...(await readBrandsManifest(brandsJsonPath, layout)) });
-    await updateBrandsManifest(brandsJsonPath, layout, (manifest) => ({ ...manifest, brands }));
+  const layout = requireTokenLayout(projectRoot);
+  if (layout.brandsLocked) {
+    throw new Error(`This project's brands come from its token layout config, so they cannot be ${verb} here.`);
+  }
+  await inTurn(layout.baseDir, async () => {
+    const brands = await change({ layout, ...(await readBrandsManifest(layout)) });
+    await updateBrandsManifest(layout, (manifest) => ({ ...manifest, brands }));
   });
 }
 

@@ -10,7 +10,7 @@ import {
   buildFontArtifacts,
   ensureBrandFontConfigFromPrimitive,
   ensureFontBuildScript,
-  writeBrandFontConfig,
+  saveFonts,
 } from './font-support.ts';
 
 const BRAND = 'tokens/default';
@@ -189,7 +189,7 @@ describe('fonts.json', () => {
   ])('is kept while it holds %s, also from being written', async (text, refusal) => {
     const project = await freshProject({ [`${BRAND}/fonts.json`]: text });
     expect(await read(project)).toEqual({ imports: [], faces: [] });
-    await expect(writeBrandFontConfig(project.at(BRAND), { imports: [], faces: [] })).rejects.toThrow(refusal);
+    await expect(saveFonts(project.root, { imports: [], faces: [] })).rejects.toThrow(refusal);
     expect(await project.text(`${BRAND}/fonts.json`)).toBe(text);
   });
 

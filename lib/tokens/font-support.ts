@@ -9,7 +9,9 @@ import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { leadsOut, requireWritable } from '../files/outward-links.ts';
+import { openActiveBrand } from '../layout/brands-manifest.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
+import { brandDirPath } from '../layout/token-paths.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { FONT_BUILD_SCRIPT } from './library-configuration.ts';
 
@@ -44,9 +46,10 @@ export async function readBrandFontConfig(
   return stored === undefined ? fallback : (await fontScript()).normalizeFontConfig(stored);
 }
 
-/** Keeps a file that holds no JSON: it may have taken its owner some work. */
-export async function writeBrandFontConfig(brandDir: string, config: FontConfig): Promise<void> {
-  const path = join(brandDir, FONT_CONFIG_FILENAME);
+/** Saves the active brand's fonts. Keeps a file that holds no JSON: it may have taken its owner some work. */
+export async function saveFonts(projectRoot: string, config: FontConfig): Promise<void> {
+  const { layout, brand } = await openActiveBrand(projectRoot);
+  const path = join(brandDirPath(layout, brand), FONT_CONFIG_FILENAME);
   await updateJson(path, (stored) => {
     if (isOtherContent(stored)) {
       throw new Error(

@@ -12,14 +12,13 @@ import { inFormOf } from './older-form.ts';
  */
 export async function syncComponentTokensToOtherBrands(
   layout: TokenLayout,
-  next: TokenDocument,
   activeBrand: string,
-  manifestPath: string,
-  layerId = 'component',
+  layerId: string,
+  next: TokenDocument,
 ): Promise<void> {
   const pathOf = (brand: string) => tokenFilePath(layout, brand, layerId);
   const activePath = pathOf(activeBrand);
-  const { brands } = await readBrandsManifest(manifestPath, layout);
+  const { brands } = await readBrandsManifest(layout);
   // Brands may have one document in common.
   const others = new Set(brands.map(pathOf).filter((path) => path !== null && path !== activePath));
   if (activePath === null || others.size === 0) return;

@@ -168,7 +168,7 @@ function inBuildTurn<Result>(
   return inTurn(projectRoot, async () => {
     requireReadableConfig(projectRoot);
     const paths = resolveProjectPaths(projectRoot);
-    return build(paths, brand ?? (await readBrandsManifest(paths.brandsJsonPath, paths.tokenLayout)).active);
+    return build(paths, brand ?? (await readBrandsManifest(paths.tokenLayout)).active);
   });
 }
 

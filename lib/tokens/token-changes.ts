@@ -16,9 +16,7 @@ import { mergeChange } from '../../common/values/merge-change.ts';
 import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, type KeepSaved } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
-import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { requireReadableConfig } from '../layout/corvalen-config.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { openActiveBrand } from '../layout/brands-manifest.ts';
 import { layerIds, layoutOfBrand } from '../layout/token-paths.ts';
 import { readBrandDocuments, readDocument } from './read-document.ts';
 import { describeLayout } from './token-documents.ts';
@@ -35,9 +33,7 @@ export function saveTokens(
 ): Promise<Saved<Pick<TokenFiles, 'layers' | 'overlays'>>> {
   // What replaces the project's files may bring another layout.
   return throughGate(projectRoot, async () => {
-    requireReadableConfig(projectRoot);
-    const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-    const { active } = await readBrandsManifest(brandsJsonPath, layout);
+    const { layout, brand: active } = await openActiveBrand(projectRoot);
     if (brand !== undefined && brand !== active) {
       throw new Error(
         `"${active}" is the active brand by now, so nothing was saved. Your changes come back with "${brand}".`,

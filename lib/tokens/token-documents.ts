@@ -6,10 +6,9 @@ import { isRecord } from '../../common/values/records.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
-import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { readCorvalenConfig, requireReadableConfig } from '../layout/corvalen-config.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
-import { brandDirPath, layoutOfBrand } from '../layout/token-paths.ts';
+import { openActiveBrand } from '../layout/brands-manifest.ts';
+import { readCorvalenConfig } from '../layout/corvalen-config.ts';
+import { brandDirPath } from '../layout/token-paths.ts';
 import { brokenReferences } from './broken-references.ts';
 import { readBuiltCssVariables } from './built-css.ts';
 import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
@@ -22,13 +21,11 @@ import { requireLayer, writeDocument } from './write-document.ts';
  * `corvalen.yml`: the built-in layout could show another folder's tokens for the project's.
  */
 export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> {
-  requireReadableConfig(projectRoot);
-  const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-  const { active } = await readBrandsManifest(brandsJsonPath, tokenLayout);
-  const layout = layoutOfBrand(tokenLayout, active);
-  const { layers, overlays } = await readBrandDocuments(layout, active);
+  const { layout, brand } = await openActiveBrand(projectRoot);
+  const brandDir = brandDirPath(layout, brand);
+  const { layers, overlays } = await readBrandDocuments(layout, brand);
   const summary = describeLayout(layout);
-  const fault = await fontConfigFault(brandDirPath(layout, active));
+  const fault = await fontConfigFault(brandDir);
   const broken = brokenReferences(projectRoot);
   const unread = Object.entries(layers).map(([id, document]) => noteOnUnread(id, document));
   const notes = [...summary.notes, fault, broken, ...unread].filter((note) => note !== null);
@@ -43,10 +40,10 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
       ...summary,
       notes,
       hasSettings: isRecord(readCorvalenConfig(projectRoot).config.tokens),
-      fontFolder: portableRelative(projectRoot, join(brandDirPath(layout, active), 'fonts')),
+      fontFolder: portableRelative(projectRoot, join(brandDir, 'fonts')),
     },
     cssVariables: await readBuiltCssVariables(projectRoot),
-    fonts: await ensureBrandFontConfigFromPrimitive(brandDirPath(layout, active), layout).catch(() => undefined),
+    fonts: await ensureBrandFontConfigFromPrimitive(brandDir, layout).catch(() => undefined),
   };
 }
 
@@ -59,13 +56,10 @@ export function writeTokenLayer(
 ): Promise<void> {
   // What replaces the project's files may bring another layout.
   return throughGate(projectRoot, async () => {
-    requireReadableConfig(projectRoot);
-    const { tokenLayout, brandsJsonPath } = resolveProjectPaths(projectRoot);
-    const { active } = await readBrandsManifest(brandsJsonPath, tokenLayout);
-    const layout = layoutOfBrand(tokenLayout, active);
+    const { layout, brand } = await openActiveBrand(projectRoot);
     const place = { layer: requireLayer(layout, layerId).id, mode };
     // Other brands' files may be written before this one, so this is no update of a single file.
-    await inTurn(layout.baseDir, () => writeDocument(layout, active, place, () => content, { isMadeHere: true }));
+    await inTurn(layout.baseDir, () => writeDocument(layout, brand, place, () => content, { isMadeHere: true }));
   });
 }
 

@@ -33,6 +33,6 @@ export async function writeCorvalenConfig(
   const recorded = layout.fixedBrands ?? brands;
   const active = recorded.find((brand) => brand === layout.preferredBrand) ?? recorded[0];
   if (active === undefined || existsSync(layout.brandsManifestPath)) return { configPath, brandsManifestPath: null };
-  await writeBrandsManifest(layout.brandsManifestPath, { active, brands: recorded });
+  await writeBrandsManifest(layout, { active, brands: recorded });
   return { configPath, brandsManifestPath: layout.brandsManifestPath };
 }

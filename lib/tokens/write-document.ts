@@ -53,7 +53,7 @@ export async function writeDocument(
   const path = documentPath(layout, brand, place);
   const layer = requireLayer(layout, place.layer);
   if (isMadeHere && layer.shareKeys && overlayModeOf(layout, place.mode) === undefined) {
-    await syncComponentTokensToOtherBrands(layout, await next(), brand, layout.brandsManifestPath, layer.id);
+    await syncComponentTokensToOtherBrands(layout, brand, layer.id, await next());
   }
   const relatives = [layer.id, ...layerIds(layout)].map((id) => tokenFilePath(layout, brand, id) as string);
   const alike = await firstWithTokens([path, ...relatives]);

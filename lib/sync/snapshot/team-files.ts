@@ -5,8 +5,8 @@ import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { ownMember } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { getActivePlatformContext } from '../../layout/platform-context.ts';
-import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
+import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { openLibrary, projectDocsPlatform } from '../../library/library.ts';
 import { LeftOutError } from '../../library/unit-place.ts';
 import { isFile } from '../../process/search-path.ts';
@@ -47,7 +47,7 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
     });
   }
   // A project without brands would get its first one by the question.
-  if (isFile(resolveProjectPaths(projectRoot).brandsJsonPath)) {
+  if (isFile(resolveTokenLayout(projectRoot).brandsManifestPath)) {
     for (const { path } of (await findTokenPlaces(projectRoot)).listed) add(path);
   }
   const isTeams = (path: string) => paths.has(path);

@@ -2,7 +2,6 @@
 import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { resolveInsideThroughLinks } from '../../files/resolve-inside.ts';
 import { readBrandsManifest } from '../../layout/brands-manifest.ts';
-import { resolveProjectPaths } from '../../layout/project-paths.ts';
 import {
   overlayLayers,
   parseSyncLayerId,
@@ -10,6 +9,7 @@ import {
   syncableScopes,
   syncDocumentPath,
 } from '../../layout/sync-documents.ts';
+import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { findLayer } from '../../layout/token-paths.ts';
 import type { DocumentPlace } from '../../tokens/write-document.ts';
 
@@ -36,9 +36,9 @@ export function makeTokenScope(layout: TokenLayout): (scope: SyncScope) => boole
 }
 
 export async function findTokenPlaces(projectRoot: string): Promise<TokenPlaces> {
-  const { tokenLayout: layout, brandsJsonPath } = resolveProjectPaths(projectRoot);
+  const layout = resolveTokenLayout(projectRoot);
   const isInScope = makeTokenScope(layout);
-  const { brands } = await readBrandsManifest(brandsJsonPath, layout);
+  const { brands } = await readBrandsManifest(layout);
   const listed = new Map<string, TokenPlace>();
 
   async function find(scope: SyncScope): Promise<TokenPlace | null> {

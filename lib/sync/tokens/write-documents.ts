@@ -56,7 +56,7 @@ export async function writeDocuments(
   for (const [brand, own] of byBrand) {
     const changes = async () => {
       const isListed = own.some((shared) => shared.isListed);
-      const { brands } = await readBrandsManifest(layout.brandsManifestPath, layout);
+      const { brands } = await readBrandsManifest(layout);
       // Somebody has deleted the brand while the cloud was asked.
       if (isListed && !brands.includes(brand)) {
         gone.add(brand);
@@ -94,7 +94,7 @@ export async function writeDocuments(
 }
 
 async function listBrand(layout: TokenLayout, brand: string): Promise<void> {
-  await updateBrandsManifest(layout.brandsManifestPath, layout, ({ active, brands }) => ({
+  await updateBrandsManifest(layout, ({ active, brands }) => ({
     active,
     brands: [...new Set([...brands, brand])],
   }));

@@ -4,9 +4,8 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { TokenSave } from '../../../common/tokens/token-changes.ts';
 import { layersBelow, resolveReferenceChain } from '../../../common/tokens/token-layers.ts';
-import { getActiveBrandDir } from '../../../lib/layout/brands-manifest.ts';
 import { createBrand, deleteBrand, listBrands, switchBrand } from '../../../lib/tokens/brand-operations.ts';
-import { writeBrandFontConfig } from '../../../lib/tokens/font-support.ts';
+import { saveFonts } from '../../../lib/tokens/font-support.ts';
 import { saveTokens } from '../../../lib/tokens/token-changes.ts';
 import { readTokenLayers } from '../../../lib/tokens/token-documents.ts';
 import { guardWork, type WorkGate } from '../../branches/work-gate.ts';
@@ -47,7 +46,7 @@ function createEditor(changes: Partial<TokenService> = {}) {
   return createTokenEditor({
     readTokenFiles: () => readTokenLayers(root),
     saveTokens: (save) => saveTokens(root, save),
-    writeFontConfig: async (content) => answer(writeBrandFontConfig(await getActiveBrandDir(root), content)),
+    writeFontConfig: (content) => answer(saveFonts(root, content)),
     rebuildTokens: async () => OK,
     listBrands: () => listBrands(root),
     switchBrand: async (name) => ({ ...OK, ...(await switchBrand(root, name)) }),
