@@ -48,7 +48,6 @@ process.env.npm_config_cache ??= join(homedir(), '.npm');
 process.env.HOME = folder;
 setResourcesFolder(applicationFolders().resources);
 const root = given ? resolve(given) : join(folder, 'project');
-const platformsDir = join(root, 'platforms');
 
 const browser = await chromium.launch({ executablePath: browserOrExplain() });
 type Times = Record<'canvas' | 'storybook', number[]>;
@@ -57,7 +56,7 @@ const changes: Times = { canvas: [], storybook: [] };
 let library = '';
 try {
   if (!given) await makeProject();
-  library = platformLibraryDir(platformsDir, platform, await readConventions(platformsDir, platform));
+  library = platformLibraryDir(root, platform, await readConventions(root, platform));
   for (let round = 0; round < ROUNDS; round += 1) {
     await forgetBuilds();
     firsts.canvas.push(await timeOfCanvas());
@@ -105,7 +104,7 @@ async function forgetBuilds(): Promise<void> {
 async function timeOfCanvas(): Promise<number> {
   const start = performance.now();
   const server = openCanvasServer({ send: () => {} });
-  const { url, reason } = await server.start(platformsDir, platform);
+  const { url, reason } = await server.start(root, platform);
   if (!url) throw new Error(String(reason));
   const studio = createServer((_, response) =>
     response.setHeader('content-type', 'text/html').end(`<iframe src="${url}#${component}"></iframe>`),

@@ -98,7 +98,7 @@ async function buildRound(round: number): Promise<void> {
 async function openCanvas(browser: Browser): Promise<Frame> {
   const canvas = openCanvasServer({ send: () => {} });
   open.push(() => canvas.close());
-  const { url, reason } = await canvas.start(project.at('platforms'), 'react');
+  const { url, reason } = await canvas.start(project.root, 'react');
   if (!url) throw new Error(String(reason));
   const select = { source: CANVAS_MESSAGE_SOURCE, type: 'select', storyId: STORY, args: {}, globals: {} };
   const html = `<script>

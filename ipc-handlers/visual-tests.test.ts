@@ -13,7 +13,7 @@ test('a component is looked for once a Storybook that is starting has come up', 
   await updateSettings(() => ({ projectRoot: project.root }));
   storybookServer.open({ send: () => {} });
   onTestFinished(() => storybookServer.close());
-  void storybookServer.start(project.at('platforms'), 'react');
+  void storybookServer.start(project.root, 'react');
 
   const services = registerVisualTestHandlers({ shell: { installedBrowser: null } } as unknown as Desktop);
   const queryDom = services.find(({ operation }) => operation.name === 'queryDom')?.handler;

@@ -32,7 +32,7 @@ export async function canvasLibrary(id: string, files: Record<string, string | o
   return {
     library,
     server,
-    start: () => server.start(project.at('platforms'), id),
+    start: () => server.start(project.root, id),
     close: async () => {
       await server.close();
       await rm(library.root, { recursive: true });

@@ -1,5 +1,5 @@
 import type { TransportConfig } from '../../lib/cloud/project-requests.ts';
-import { resolveProjectPaths } from '../../lib/layout/project-paths.ts';
+import { resolveTokenLayout } from '../../lib/layout/token-layout.ts';
 import { openCopy } from '../../lib/sync/copy.ts';
 import { indexPath, SyncIndex } from '../../lib/sync/sync-state.ts';
 import { runTokenSync, type TokenPassEnd } from '../../lib/sync/tokens/token-pass.ts';
@@ -25,9 +25,10 @@ export class Designer {
 
   /** As the studio does it, in the active brand. Null takes the token away. */
   async edit(path: string, value: unknown, { layer = 'primitive', mode }: { layer?: string; mode?: string } = {}) {
-    const { tokenLayout } = resolveProjectPaths(this.project.root);
     const token = value === null ? null : { $value: value };
-    await changeTokens(tokenLayout, 'default', [{ layer, path, value: token, ...(mode && { mode }) }]);
+    await changeTokens(resolveTokenLayout(this.project.root), 'default', [
+      { layer, path, value: token, ...(mode && { mode }) },
+    ]);
   }
 
   async sync(index = this.index): Promise<TokenPassEnd & { replacedIn: string | null }> {

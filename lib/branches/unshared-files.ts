@@ -5,9 +5,10 @@ import { openRepository } from '../git/git-command.ts';
 import { changedFiles } from '../git/status.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
 import { syncableScopes, syncDocumentPath } from '../layout/sync-documents.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { openLibrary, projectDocsPlatform } from '../library/library.ts';
 import { ReplacedFiles } from '../library/replaced-files.ts';
 import { LeftOutError } from '../library/unit-place.ts';
@@ -16,7 +17,7 @@ import { LeftOutError } from '../library/unit-place.ts';
 export async function unsharedFiles(projectRoot: string): Promise<string[] | null> {
   const changed = await changedFiles(openRepository(projectRoot));
   if (changed === null) return null;
-  const { specsDir, tokenLayout: layout } = resolveProjectPaths(projectRoot);
+  const layout = resolveTokenLayout(projectRoot);
   const platforms = await listSyncablePlatforms(projectRoot);
   const libraries = await Promise.all(platforms.map((id) => getPlatformContext(projectRoot, id)));
   const { brands } = await readBrandsManifest(layout);
@@ -24,7 +25,7 @@ export async function unsharedFiles(projectRoot: string): Promise<string[] | nul
     ({ brand, layer }) => syncDocumentPath(layout, brand, layer) ?? [],
   );
   const shared = [
-    specsDir,
+    specsFolder(projectRoot),
     ...libraries.map(({ root }) => root),
     // Only these of the tokens' folder. What else lies there stays here.
     ...documents,

@@ -1,7 +1,6 @@
 import type { CanvasServerState } from '../../common/canvas/server-state.ts';
 import type { EventWindow } from '../../common/desktop/desktop-shell.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { mayRunPrograms } from '../permissions/approved-commands.ts';
 import { previewEnvironment } from '../permissions/previews.ts';
 import { followTokenModes } from '../platforms/preview-modes.ts';
@@ -13,8 +12,8 @@ import { CanvasServer } from './canvas-server.ts';
 let opened: CanvasServer | null = null;
 
 /** For whoever has opened a project: the canvas of the one before has no use any more. */
-export async function leaveOtherCanvases(platformsDir: string): Promise<void> {
-  await opened?.leaveOthers(platformsDir);
+export async function leaveOtherCanvases(projectRoot: string): Promise<void> {
+  await opened?.leaveOthers(projectRoot);
 }
 
 /** Once it needs more than is installed, which it then offers to install. */
@@ -44,11 +43,10 @@ export async function startActiveCanvas(server: CanvasServer): Promise<CanvasSer
   return server.start(...(await platformToShow()));
 }
 
-/** The open project's folder of platforms and the active one, whose preview offers the token modes of now. */
-export async function platformToShow(): Promise<[platformsDir: string, platformId: string]> {
+/** The open project and its active platform, whose preview offers the token modes of now. */
+export async function platformToShow(): Promise<[projectRoot: string, platformId: string]> {
   const projectRoot = await getProjectRoot();
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
   await followTokenModes(projectRoot);
-  const { active } = await readPlatformsManifest(platformsManifestPath);
-  return [platformsDir, active];
+  const { active } = await readPlatformsManifest(projectRoot);
+  return [projectRoot, active];
 }

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { filledText } from '../../common/text/filled-text.ts';
 import { isFolder } from '../files/folders.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsManifestPath } from '../layout/platforms-manifest.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import { leaveOtherCanvases, platformToShow } from './active-canvas.ts';
 import { storybookServer } from './storybook-server.ts';
@@ -30,11 +31,11 @@ export async function startStorybookForActiveProject(): Promise<void> {
     // On a network disk that is away this takes minutes, in which the rest of the studio works on.
     await isFolder(projectRoot);
     if (own !== newest) return;
-    const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-    void leaveOtherCanvases(platformsDir);
-    if (existsSync(platformsManifestPath)) await startActiveStorybook();
+    void leaveOtherCanvases(projectRoot);
+    if (existsSync(platformsManifestPath(projectRoot))) await startActiveStorybook();
     // Another project's components would stand in this one's studio.
-    else if (![undefined, platformsDir].includes(storybookServer.served?.platformsDir)) await storybookServer.stop();
+    else if (![undefined, resolve(projectRoot)].includes(storybookServer.served?.projectRoot))
+      await storybookServer.stop();
   } catch {
     // Storybook's status tells what there is to tell, and the designer can start it by hand.
   }

@@ -43,7 +43,7 @@ function serve(project: Project, options: Partial<CanvasServerOptions> = {}) {
     ...options,
   });
   onTestFinished(() => server.close());
-  const start = (id: string) => server.start(project.at('platforms'), id);
+  const start = (id: string) => server.start(project.root, id);
   return { server, start, states, children };
 }
 
@@ -57,9 +57,9 @@ test('serves a platform until it is stopped, and leaves nothing behind', async (
   expect(await start('react')).toEqual(running);
   expect([states.length, children.length]).toEqual([2, 1]);
   const stopped = { status: 'stopped', platformId: null, url: null, reason: null, logs: [] };
-  await server.leaveOthers(project.at('platforms'));
+  await server.leaveOthers(project.root);
   expect(server.getState()).toEqual(running);
-  await server.leaveOthers('/another/platforms');
+  await server.leaveOthers('/another');
   expect(server.getState()).toEqual(stopped);
   expect(await server.stop()).toEqual(stopped);
   expect(states.map(({ status }) => status)).toEqual(['starting', 'running', 'stopped', 'stopped']);

@@ -1,6 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { dirname, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -43,7 +43,7 @@ export interface CanvasServerOptions {
 
 interface Served {
   /** The project's folder of platforms. */
-  platformsDir: string;
+  projectRoot: string;
   platformId: string;
 }
 
@@ -70,9 +70,9 @@ export class CanvasServer {
   }
 
   /** Answers once nothing is left to start. */
-  async start(platformsDir: string, platformId: string): Promise<CanvasServerState> {
+  async start(projectRoot: string, platformId: string): Promise<CanvasServerState> {
     if (this.#isClosed) return this.getState();
-    const wanted = { platformsDir: resolve(platformsDir), platformId };
+    const wanted = { projectRoot: resolve(projectRoot), platformId };
     const isOnItsWay = this.#requests.isBusy && isDeepStrictEqual(this.#wanted, wanted);
     this.#wanted = wanted;
     const launch = (overtaken: AbortSignal) => this.#launch(wanted, overtaken);
@@ -101,8 +101,8 @@ export class CanvasServer {
   }
 
   /** Ends what is served for another project: a large library takes hundreds of megabytes. */
-  async leaveOthers(platformsDir: string): Promise<void> {
-    if (this.#wanted && this.#wanted.platformsDir !== resolve(platformsDir)) await this.stop();
+  async leaveOthers(projectRoot: string): Promise<void> {
+    if (this.#wanted && this.#wanted.projectRoot !== resolve(projectRoot)) await this.stop();
   }
 
   /** For quitting: nothing starts any more. */
@@ -112,9 +112,9 @@ export class CanvasServer {
   }
 
   async #launch(wanted: Served, overtaken: AbortSignal): Promise<void> {
-    const { platformsDir, platformId } = wanted;
+    const { projectRoot, platformId } = wanted;
     if (isDeepStrictEqual(this.#served, wanted) && this.#child && this.#state.status === 'running') {
-      const now = await readConventions(platformsDir, platformId).then(JSON.stringify, () => null);
+      const now = await readConventions(projectRoot, platformId).then(JSON.stringify, () => null);
       // With a mistake in the file, what it said before still holds.
       if (now === null || now === this.#settings) return;
     }
@@ -122,15 +122,14 @@ export class CanvasServer {
     this.#served = wanted;
     this.#change({ ...STOPPED, status: 'starting', platformId });
     try {
-      const conventions = await readConventions(platformsDir, platformId);
+      const conventions = await readConventions(projectRoot, platformId);
       this.#settings = JSON.stringify(conventions);
       const unsupported = canvasUnsupportedReason(conventions);
       if (unsupported) return this.#change({ status: 'unsupported', reason: unsupported });
-      const projectRoot = dirname(platformsDir);
       const isKnown = (await this.#options.mayRunPrograms?.(projectRoot, overtaken)) ?? true;
       if (overtaken.aborted) return;
       if (!isKnown) return this.#change({ status: 'stopped', reason: PROGRAMS_WAIT });
-      const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
+      const libraryDir = platformLibraryDir(projectRoot, platformId, conventions);
       const { runtimeDir, viteDir, home } = await writeCanvasRuntime(libraryDir, conventions);
       let url: string | null = null;
       while (!url && !overtaken.aborted) {

@@ -29,7 +29,7 @@ const becomes = (status: string) => vi.waitFor(() => expect(storybookServer.stat
 async function projectOf(library: Omit<FakeLibrary, 'port'> = {}) {
   const port = await freePort();
   const project = await projectWithStorybook({ react: { port, ...library } });
-  return { port, project, start: () => storybookServer.start(project.at('platforms'), 'react') };
+  return { port, project, start: () => storybookServer.start(project.root, 'react') };
 }
 
 test('serves a platform until it is stopped, and leaves nothing behind', async () => {
@@ -137,7 +137,7 @@ test.each<[string, Omit<FakeLibrary, 'port'>, (project: Project) => unknown, sen
   expect(storybookServer.state.logs.at(-1)).toBe(sentence.replace('{project}', project.root));
 
   const { root } = await projectWithStorybook({ react: { port } });
-  await storybookServer.start(`${root}/platforms`, 'react');
+  await storybookServer.start(root, 'react');
   await becomes('running');
 });
 
@@ -145,7 +145,7 @@ test('a command that is new here waits for the user, and an open question keeps 
   const port = await freePort();
   const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
   const { root } = await projectWithStorybook({ react: { port, startCommand } });
-  const start = () => storybookServer.start(`${root}/platforms`, 'react');
+  const start = () => storybookServer.start(root, 'react');
   askUserWith(async () => false);
   await start();
   expect(log()).toContain(`"${startCommand}" was not started, since it is not approved on this machine`);
@@ -174,7 +174,7 @@ test('takes the next free port where a stranger has the usual one', async () => 
   await new Promise((resolve) => stranger.on('error', resolve).listen(6006, '127.0.0.1', () => resolve(null)));
   onTestFinished(() => void stranger.close());
   const project = await projectWithStorybook({ react: { port: 6006 } });
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   await becomes('running');
   const { address = '' } = storybookServer.state;
   expect(Number(new URL(address).port)).toBeGreaterThan(6006);
@@ -187,7 +187,7 @@ test('takes the next free port where a stranger has the usual one', async () => 
 
 test('a port that is taken while Storybook starts costs no more than another one', async () => {
   const project = await projectWithStorybook({ react: { port: 6006, waitsFor: 'taken' } });
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   const port = Number(URL.parse(storybookServer.state.address ?? '')?.port);
   const stranger = createServer();
   await new Promise((resolve) => stranger.listen(port, '127.0.0.1', () => resolve(null)));
@@ -198,7 +198,7 @@ test('a port that is taken while Storybook starts costs no more than another one
 
 test('nor does one that is free again by the time Storybook has ended for it', async () => {
   const project = await projectWithStorybook({ react: { port: 6006, losesPort: true } });
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   await movesOnFrom(Number(URL.parse(storybookServer.state.address ?? '')?.port));
   expect(await project.files(LIBRARY)).not.toContain('debug-storybook.log');
 });
@@ -249,7 +249,7 @@ setInterval(() => {
 }, 50);
 await import('./node_modules/.bin/storybook');`,
   });
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   await becomes('running');
   await project.lay({ [`${LIBRARY}/moved`]: '' });
   await vi.waitFor(() => expect(statuses().slice(-4)).toEqual(['running', 'stopped', 'starting', 'running']));
@@ -273,7 +273,7 @@ test('of ten quick switches only the last platform is left running', async () =>
   const ports = [await freePort(), await freePort()] as const;
   const project = await projectWithStorybook({ react: { port: ports[0] }, vue: { port: ports[1] } });
   for (let turn = 0; turn < 10; turn++) {
-    void storybookServer.start(project.at('platforms'), turn % 2 ? 'vue' : 'react');
+    void storybookServer.start(project.root, turn % 2 ? 'vue' : 'react');
     // Some are overtaken before they begin, some while they start, some while they run.
     await new Promise((resolve) => setTimeout(resolve, turn * 70));
   }
@@ -286,7 +286,7 @@ test('quitting ends a server that refuses to go, and nothing starts after it', a
   const port = await freePort();
   const startCommand = `node node_modules/.bin/storybook dev -p ${port}`;
   const project = await projectWithStorybook({ react: { port, startCommand, ignoresSignals: true } });
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   await becomes('running');
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
@@ -297,6 +297,6 @@ test('quitting ends a server that refuses to go, and nothing starts after it', a
   await closed;
   vi.useRealTimers();
   expect(await isListening(port)).toBe(false);
-  await storybookServer.start(project.at('platforms'), 'react');
+  await storybookServer.start(project.root, 'react');
   expect(statuses()).toEqual(['stopped', 'starting', 'running', 'stopped']);
 });

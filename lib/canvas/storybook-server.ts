@@ -40,7 +40,7 @@ const FREED_MS = 1000;
 
 interface Served {
   /** The project's folder of platforms. */
-  platformsDir: string;
+  projectRoot: string;
   platformId: string;
 }
 
@@ -108,9 +108,9 @@ class StorybookServer {
    * spawned, not when it is ready. What goes wrong is told by its status and log; only a library folder that can't be
    * used fails the call.
    */
-  start(platformsDir: string, platformId: string): Promise<void> {
+  start(projectRoot: string, platformId: string): Promise<void> {
     if (this.#isClosed) return Promise.resolve();
-    const served = { platformsDir: resolve(platformsDir), platformId };
+    const served = { projectRoot: resolve(projectRoot), platformId };
     const isSame = isDeepStrictEqual(this.#served, served);
     if (isSame && (this.#requests.isBusy || this.#child)) return this.#requests.outcome;
     return this.#take(served, (overtaken) => this.#launch(served, overtaken));
@@ -126,23 +126,22 @@ class StorybookServer {
     return this.#requests.ask(work);
   }
 
-  async #launch({ platformsDir, platformId }: Served, signal: AbortSignal): Promise<void> {
+  async #launch({ projectRoot, platformId }: Served, signal: AbortSignal): Promise<void> {
     await this.#end();
     if (signal.aborted) return;
     requirePlatformId(platformId);
-    const conventions = await readConventions(platformsDir, platformId).catch(({ message }: Error) => {
+    const conventions = await readConventions(projectRoot, platformId).catch(({ message }: Error) => {
       this.#fail(`${message} Put it right, then press Restart.`);
       return null;
     });
     if (!conventions) return;
     const settings = `platforms/${platformId}/platform.yml`;
-    const libraryDir = platformLibraryDir(platformsDir, platformId, conventions);
+    const libraryDir = platformLibraryDir(projectRoot, platformId, conventions);
     const cwd = storybookCwd(libraryDir, conventions);
     const storybook = await storybookSettings(cwd);
     const unclear = settingsProblem(storybook, cwd, settings);
     if (unclear !== null) return this.#fail(unclear);
 
-    const projectRoot = dirname(platformsDir);
     const isKnown = await mayRunPrograms(projectRoot, signal);
     if (signal.aborted) return;
     // Nothing has failed.

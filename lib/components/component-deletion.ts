@@ -8,7 +8,7 @@ import { isWithin } from '../files/portable-path.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { canonicalComponentName, recordIn, sharesFolder } from './component-paths.ts';
 import { formerPlacesOf } from './former-places.ts';
@@ -36,7 +36,7 @@ export async function deleteComponent(projectRoot: string, name: string, place: 
 
 async function deleteWhole(projectRoot: string, name: string, { platform, folder }: Place): Promise<string[]> {
   const { conventions, componentsDir, dsLibDir } = await requireActivePlatform(projectRoot, platform);
-  const { specsDir } = resolveProjectPaths(projectRoot);
+  const specsDir = specsFolder(projectRoot);
   const found = componentsIn(conventions, componentsDir);
   const components = found.filter((one) => folder === undefined || isWithin(folder, one.folder));
   if (folder !== undefined && components.length === 0) throw new Error(`${folder} holds no component any more.`);

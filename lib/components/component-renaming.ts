@@ -11,7 +11,7 @@ import { formatForProject } from '../files/json-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf, defaultComponentId, parseRecord, RECORD_FILE } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { recordIn } from './component-paths.ts';
 import { handingOn } from './former-places.ts';
@@ -61,7 +61,7 @@ export async function renameComponent(projectRoot: string, { folder, to, platfor
 
 /** The other one keeps the spec that both have followed. */
 async function copySpec(projectRoot: string, name: string, next: string, record: string): Promise<void> {
-  const { specsDir } = resolveProjectPaths(projectRoot);
+  const specsDir = specsFolder(projectRoot);
   const spec = await resolveSpecPath(specsDir, name, componentIdOf(await readImplementationMetadata(record), name));
   const text = spec && (await readTextFile(spec));
   if (!text) return;

@@ -12,7 +12,7 @@ import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { indexFileIn } from '../layout/library-root.ts';
 import { type PlatformContext, requireActivePlatform } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
 import { buildIndexExport } from './component-paths.ts';
 import { addComponentToBarrel, addToIndex, exportsComponent, publicBarrelPath } from './library-barrel.ts';
@@ -48,7 +48,7 @@ export async function readComponent(projectRoot: string, name: string): Promise<
   const componentId = componentIdOf(await readImplementationMetadata(files.record), name);
   const [texts, spec, sharedFiles] = await Promise.all([
     readRenderingTexts(files),
-    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
+    readSpecForComponent(specsFolder(projectRoot), name, componentId),
     filesOfOthers(platform, files),
   ]);
   return { name, ...texts, spec, fileNames: fileNames(files), sharedFiles };

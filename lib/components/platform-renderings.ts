@@ -14,7 +14,7 @@ import { componentIdOf } from '../layout/conformance-record.ts';
 import { isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventions, readPlatformYaml } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { platformLabel, sourceDirsOrNull } from '../platforms/platform-summary.ts';
 import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { collectExtraComponentFiles } from './extra-component-files.ts';
@@ -50,7 +50,7 @@ export async function readComponentFrom(projectRoot: string, platform: string, n
   const componentId = componentIdOf(metadata, name);
   const [texts, spec, extraFiles] = await Promise.all([
     readRenderingTexts(files),
-    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, componentId),
+    readSpecForComponent(specsFolder(projectRoot), name, componentId),
     isFlatComponentLayout(conventions)
       ? []
       : collectExtraComponentFiles(
@@ -67,8 +67,8 @@ export async function readComponentFrom(projectRoot: string, platform: string, n
 export async function listAllPlatformComponents(
   projectRoot: string,
 ): Promise<Record<string, PlatformComponentListing>> {
-  const { specsDir, platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const specsDir = specsFolder(projectRoot);
+  const { platforms } = await readPlatformsManifest(projectRoot);
   const specIndex = await readSpecIndex(specsDir);
   const specs = new Map<string, Promise<FoundSpec>>();
   const specOf = async (name: string, componentId: string) => {
@@ -81,7 +81,7 @@ export async function listAllPlatformComponents(
   };
   const listings = platforms
     .filter(isValidPlatformId)
-    .map(async (id) => [id, await listPlatform(platformsDir, id, specOf)] as const);
+    .map(async (id) => [id, await listPlatform(projectRoot, id, specOf)] as const);
   return Object.fromEntries(await Promise.all(listings));
 }
 
@@ -113,15 +113,15 @@ function foundSpec(file: string, text: string): FoundSpec {
 }
 
 async function listPlatform(
-  platformsDir: string,
+  projectRoot: string,
   id: string,
   specOf: (name: string, componentId: string) => Promise<FoundSpec | null>,
 ): Promise<PlatformComponentListing> {
-  const conventions = await readConventions(platformsDir, id).catch((error: Error) => error);
+  const conventions = await readConventions(projectRoot, id).catch((error: Error) => error);
   const nothing = { initialized: false, awaitingSetup: false, components: [], componentStatus: {} };
   if (conventions instanceof Error) return { ...platformLabel(id, {}), ...nothing, problem: conventions.message };
   const label = platformLabel(id, conventions);
-  const folders = sourceDirsOrNull(platformsDir, id, conventions);
+  const folders = sourceDirsOrNull(projectRoot, id, conventions);
   if (!folders) return { ...label, ...nothing };
 
   const { dsLibDir, componentsDir } = folders;
@@ -155,7 +155,6 @@ async function listPlatform(
 
 async function namedPlatform(projectRoot: string, platformId: string) {
   requirePlatformId(platformId);
-  const { platformsDir } = resolveProjectPaths(projectRoot);
-  const { text, conventions } = await readPlatformYaml(platformsDir, platformId);
-  return { text, conventions, ...platformSourceDirs(platformsDir, platformId, conventions) };
+  const { text, conventions } = await readPlatformYaml(projectRoot, platformId);
+  return { text, conventions, ...platformSourceDirs(projectRoot, platformId, conventions) };
 }

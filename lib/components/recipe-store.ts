@@ -9,7 +9,7 @@ import type { Saved } from '../../common/values/saved.ts';
 import { readTextLeniently } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { componentsIn, listedNames } from './library-components.ts';
 import { keepSharedTexts, renderingFiles, requireOwnTexts, requireSafeTexts, saveInside } from './rendering-files.ts';
 
@@ -47,6 +47,6 @@ async function placesOf(projectRoot: string, name: string) {
   const platform = await requireActivePlatform(projectRoot);
   const { conventions, recipesDir } = platform;
   const { name: spelled, directory, source, style, stories } = renderingFiles(conventions, recipesDir, name);
-  const spec = join(resolveProjectPaths(projectRoot).specsDir, 'recipes', recipeSpecFile(spelled));
+  const spec = join(specsFolder(projectRoot), 'recipes', recipeSpecFile(spelled));
   return { platform, conventions, directory, paths: { tsx: source, css: style, stories, spec } };
 }

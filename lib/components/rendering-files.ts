@@ -13,7 +13,7 @@ import { saveTexts } from '../files/save-texts.ts';
 import { nextComponentId } from '../layout/conformance-record.ts';
 import { storybookCwd } from '../layout/library-root.ts';
 import type { PlatformContext } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { requireConsentToTexts } from '../permissions/change-consent.ts';
 import { requireReadable } from '../permissions/file-access.ts';
 import {
@@ -230,7 +230,7 @@ export async function recordRendering(
   await requireInside(projectRoot, record);
   const id = nextComponentId(await readImplementationMetadata(record), name, componentId);
   const [spec, ...texts] = await Promise.all([
-    readSpecForComponent(resolveProjectPaths(projectRoot).specsDir, name, id),
+    readSpecForComponent(specsFolder(projectRoot), name, id),
     readTextLeniently(sourceFile),
     readTextLeniently(stories),
   ]);

@@ -4,7 +4,7 @@ import { readTextLeniently } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
 import { componentsIn, listedNames } from './library-components.ts';
 import { renderingFiles, requireInside } from './rendering-files.ts';
@@ -19,7 +19,7 @@ export async function isSpecInUse(projectRoot: string, spec: string): Promise<bo
 
 /** Comes before each change of a spec: some components' records have only the hash of what they follow. */
 export async function keepFollowedSpecs(projectRoot: string, spec: string): Promise<void> {
-  const text = await readTextLeniently(join(resolveProjectPaths(projectRoot).specsDir, spec));
+  const text = await readTextLeniently(join(specsFolder(projectRoot), spec));
   if (text === '') return;
   for (const record of (await recordsOf(projectRoot, spec)).flatMap((found) => found ?? [])) {
     await requireInside(projectRoot, record);
@@ -29,9 +29,8 @@ export async function keepFollowedSpecs(projectRoot: string, spec: string): Prom
 
 /** By platform, the conformance records of those that follow the spec; null for a library that can't be found. */
 async function recordsOf(projectRoot: string, spec: string): Promise<(string[] | null)[]> {
-  const { specsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const specIndex = await readSpecIndex(specsDir);
-  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const specIndex = await readSpecIndex(specsFolder(projectRoot));
+  const { platforms } = await readPlatformsManifest(projectRoot);
   return Promise.all(
     platforms.map(async (id) => {
       const platform = await getPlatformContext(projectRoot, id).catch(() => null);

@@ -12,7 +12,7 @@ import type { Saved } from '../../common/values/saved.ts';
 import { inTurn, type KeepSaved, readTextLeniently, updateFile } from '../files/atomic-file.ts';
 import { componentIdOf } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
 import { readImplementationMetadata, summarizeConformance } from './component-metadata.ts';
 import { assertAddressableComponentName } from './component-paths.ts';
 import { type RenderingFiles, recordRendering, renderingFiles, requireInside } from './rendering-files.ts';
@@ -31,7 +31,7 @@ export async function writeSpec(projectRoot: string, name: string, yaml: string,
   const check = (text: string) => assertValidYaml(label, text, { requireMapping: true });
   // What others have put right since counts, so an edit is only looked at in its place.
   if (base === undefined) check(yaml);
-  const { specsDir } = resolveProjectPaths(projectRoot);
+  const specsDir = specsFolder(projectRoot);
   // To the end, record included, or quitting in the middle would leave the component behind its own spec.
   return inTurn(specsDir, async () => {
     // The spec is saved whatever the platform's library is like.
@@ -88,7 +88,7 @@ export function replaceSpec(
   isExpected: (now: string | null) => boolean,
   keepSaved?: KeepSaved,
 ): Promise<boolean> {
-  const { specsDir } = resolveProjectPaths(projectRoot);
+  const specsDir = specsFolder(projectRoot);
   return inTurn(specsDir, async () => {
     await requireInside(projectRoot, path);
     let isReplaced = true;

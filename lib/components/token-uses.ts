@@ -7,7 +7,7 @@ import { readTextLeniently } from '../files/atomic-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { getPlatformContext, type PlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { findLayer } from '../layout/token-paths.ts';
 import { readBrandDocuments } from '../tokens/read-document.ts';
 
@@ -15,7 +15,7 @@ const SOURCE = /\.(css|s[ac]ss|less|styl|[cm]?[jt]sx?|vue|svelte|html|mdx?)$/;
 
 /** Tokens of every brand and mode, and the sources of every library. */
 export async function findTokenUses(projectRoot: string, layerId: string, path: string): Promise<TokenUse[]> {
-  const { tokenLayout: layout, platformsManifestPath } = resolveProjectPaths(projectRoot);
+  const layout = resolveTokenLayout(projectRoot);
   const { active, brands } = await readBrandsManifest(layout);
   // What each brand has for itself goes in one of them only.
   const losing = findLayer(layout, layerId)?.shared ? brands : [active];
@@ -25,7 +25,7 @@ export async function findTokenUses(projectRoot: string, layerId: string, path: 
   });
   const name = tokenPathToCssVar(path, layout.cssPrefix).replace(/[^\w\u0080-\uffff-]/g, '\\$&');
   const property = new RegExp(`(?<![\\w\\u0080-\\uffff-])${name}(?![\\w\\u0080-\\uffff-])`);
-  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const { platforms } = await readPlatformsManifest(projectRoot);
   const sources = [...new Set(platforms)].map(async (id) => {
     const context = await getPlatformContext(projectRoot, id).catch(() => null);
     return context ? usesInLibrary(context, property) : [];

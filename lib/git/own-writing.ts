@@ -11,7 +11,7 @@ import { hasManagedSection, withManagedSectionOf, withoutManagedSection } from '
 import { isComponentRecord, mergeRecords } from '../layout/conformance-record.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { buildSavedTokens, noteSaved } from '../tokens/saved-tokens.ts';
 import { gitBytes, otherwise, type Repository } from './git-command.ts';
 import { projectPrefix } from './repository/staging.ts';
@@ -54,8 +54,8 @@ export async function openOwnWriting(repository: Repository): Promise<OwnWriting
     projectPrefix(repository),
     fromTop(repository),
   ]);
-  const paths = resolveProjectPaths(folder);
-  const built = [...paths.tokenLayout.builtCss, ...libraries.flatMap((library) => builtFromTokens(paths, library))];
+  const layout = resolveTokenLayout(folder);
+  const built = [...layout.builtCss, ...libraries.flatMap((library) => builtFromTokens(layout, library))];
   // Git knows the real place of a project that was opened through a link.
   const isIn = (places: string[], path: string) =>
     path.startsWith(prefix) && places.some((place) => isWithin(place, join(folder, path.slice(prefix.length))));

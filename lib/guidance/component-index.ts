@@ -12,7 +12,8 @@ import { findSpecFile, type SpecIndex } from '../components/spec-files.ts';
 import { readJson } from '../files/json-file.ts';
 import { LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
-import type { ProjectPaths } from '../layout/project-paths.ts';
+import { platformsManifestPath } from '../layout/platforms-manifest.ts';
+import { platformsFolder } from '../layout/project-paths.ts';
 
 export interface IndexedPlatform {
   id: string;
@@ -38,16 +39,16 @@ export interface IndexedComponent {
 
 /** In the order of their ids. A platform without a package is left out; one with an unusable folder is a warning. */
 export async function indexPlatforms(
-  { platformsDir, platformsManifestPath }: ProjectPaths,
+  projectRoot: string,
   specs: SpecIndex,
   warn: (sentence: string) => void,
 ): Promise<IndexedPlatform[]> {
   const found: IndexedPlatform[] = [];
-  for (const id of await platformIds(platformsDir, platformsManifestPath)) {
-    const conventions = await readConventions(platformsDir, id);
+  for (const id of await platformIds(projectRoot)) {
+    const conventions = await readConventions(projectRoot, id);
     const name = conventionText(conventions, 'name') ?? id;
     try {
-      const { dsLibDir, componentsDir } = platformSourceDirs(platformsDir, id, conventions);
+      const { dsLibDir, componentsDir } = platformSourceDirs(projectRoot, id, conventions);
       const manifest = await readJson(join(dsLibDir, 'package.json'));
       if (manifest === undefined) continue;
       const members = fieldsOf(manifest);
@@ -69,10 +70,10 @@ export async function isFile(path: string): Promise<boolean> {
   return (await stat(path).catch(() => null))?.isFile() ?? false;
 }
 
-async function platformIds(platformsDir: string, manifestPath: string): Promise<string[]> {
-  const manifest = await readJson(manifestPath);
+async function platformIds(projectRoot: string): Promise<string[]> {
+  const manifest = await readJson(platformsManifestPath(projectRoot));
   const listed = isRecord(manifest) && Array.isArray(manifest.platforms) ? manifest.platforms : null;
-  const ids = listed ?? (await foldersIn(platformsDir));
+  const ids = listed ?? (await foldersIn(platformsFolder(projectRoot)));
   return [...new Set(ids)].filter((id) => typeof id === 'string' && /^[A-Za-z0-9_-]+$/.test(id)).sort();
 }
 

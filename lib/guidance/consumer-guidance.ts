@@ -11,7 +11,8 @@ import { readSpecIndex } from '../components/spec-files.ts';
 import { inTurn, readTextFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsFolder, specsFolder } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
 import {
   agentsText,
@@ -70,10 +71,10 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
   const root = await realpath(projectRoot);
   const released = given ?? (await notedPackages(root));
   const warnings: string[] = [];
-  const paths = resolveProjectPaths(root);
-  const { specsDir } = paths;
+  const layout = resolveTokenLayout(root);
+  const specsDir = specsFolder(root);
   const specs = await readSpecIndex(specsDir);
-  const platforms = await indexPlatforms(paths, specs, (sentence) => warnings.push(sentence));
+  const platforms = await indexPlatforms(root, specs, (sentence) => warnings.push(sentence));
 
   const toFile = (label: string, path: string) => link(label, portableRelative(root, path));
   const toSpec = (file: string, label = 'canonical YAML') => toFile(label, join(specsDir, file));
@@ -82,7 +83,7 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
   const inventory: string[] = [];
   const implemented = new Set<string>();
   for (const platform of platforms) {
-    resources.push(...(await resourcesOf(platform, paths.platformsDir, paths.tokenLayout.builtCss, toFile)));
+    resources.push(...(await resourcesOf(root, platform, layout.builtCss, toFile)));
     inventory.push(...inventoryOf(platform, toFile, toSpec));
     const exported = platform.components.filter(({ publicNames }) => publicNames.length > 0);
     for (const { name, spec } of exported) {
@@ -120,7 +121,7 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
       body: agentsText(project, {
         guidance,
         resources,
-        modes: modeText(paths.tokenLayout),
+        modes: modeText(layout),
         setup,
         notes: releasedNote(released),
       }),
@@ -148,15 +149,15 @@ function offeredBy(platform: IndexedPlatform, specsDir: string): Promise<Offered
 type ToFile = (label: string, path: string) => string;
 
 async function resourcesOf(
+  projectRoot: string,
   { id, name, libraryDir, entry }: IndexedPlatform,
-  platformsDir: string,
   builtCss: readonly string[],
   toFile: ToFile,
 ): Promise<string[]> {
   const stylesheets = builtCss.length > 0 ? builtCss : [join(libraryDir, 'src', 'tokens', 'variables.css')];
   const wanted: [what: string, path: string][] = [
     ['package manifest', join(libraryDir, 'package.json')],
-    ['conventions', join(platformsDir, id, 'platform.yml')],
+    ['conventions', join(platformsFolder(projectRoot), id, 'platform.yml')],
     ...(entry ? [['public exports', entry] as [string, string]] : []),
     ...stylesheets.map((path): [string, string] => ['CSS tokens', path]),
   ];

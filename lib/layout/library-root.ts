@@ -1,13 +1,14 @@
 import { existsSync } from 'node:fs';
 import { access } from 'node:fs/promises';
-import { dirname, isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
+import { isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
 import {
   conventionText,
   DEFAULT_COMPONENTS_DIR,
   DEFAULT_RECIPES_DIR,
   type PlatformConventions,
 } from '../../common/platforms/platform-conventions.ts';
-import type { ProjectPaths } from './project-paths.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { platformsFolder } from './project-paths.ts';
 import { storybookSettings } from './storybook-settings.ts';
 import { overlayModes } from './token-paths.ts';
 
@@ -23,16 +24,15 @@ export function declaredLibraryRoot(conventions: PlatformConventions): string | 
 }
 
 /** The absolute folder of a platform's component library. */
-export function platformLibraryDir(platformsDir: string, platformId: string, conventions: PlatformConventions): string {
+export function platformLibraryDir(projectRoot: string, platformId: string, conventions: PlatformConventions): string {
   const root = declaredLibraryRoot(conventions);
-  if (root === null) return join(resolve(platformsDir), platformId, DEFAULT_LIBRARY_DIR);
+  if (root === null) return join(platformsFolder(projectRoot), platformId, DEFAULT_LIBRARY_DIR);
   // A project is shared between systems, so the other one's absolute paths are refused here too.
   if (posix.isAbsolute(root) || win32.isAbsolute(root)) {
     throw new LibraryRootError(
       `The ${platformId} platform's paths.libraryRoot is "${root}", an absolute path. Write it relative to the project root, for example "packages/ui".`,
     );
   }
-  const projectRoot = dirname(resolve(platformsDir));
   const library = resolve(projectRoot, root);
   if (liesOutside(projectRoot, library)) {
     throw new LibraryRootError(
@@ -44,15 +44,15 @@ export function platformLibraryDir(platformsDir: string, platformId: string, con
 
 /** Where a platform's components and recipes lie: anywhere in the project, since the settings arrive by sync too. */
 export function platformSourceDirs(
-  platformsDir: string,
+  projectRoot: string,
   platformId: string,
   conventions: PlatformConventions,
 ): { dsLibDir: string; componentsDir: string; recipesDir: string } {
-  const dsLibDir = platformLibraryDir(platformsDir, platformId, conventions);
+  const dsLibDir = platformLibraryDir(projectRoot, platformId, conventions);
   const folder = (key: string, usual: string) => {
     const declared = conventionText(conventions, 'paths', key) ?? usual;
     const path = resolve(join(dsLibDir, declared));
-    if (!liesOutside(dirname(resolve(platformsDir)), path)) return path;
+    if (!liesOutside(projectRoot, path)) return path;
     throw new LibraryRootError(
       `The ${platformId} platform's paths.${key} "${declared}" points outside the project. A library has to live inside the project folder so it can sync.`,
     );
@@ -65,18 +65,18 @@ export function platformSourceDirs(
 }
 
 /** Whether a folder is where the system itself sets up a library: `<platforms>/<id>/ds-lib`. */
-export function isScaffoldedLibraryDir(platformsDir: string, directory: string): boolean {
-  const [id = '', name, ...deeper] = relative(platformsDir, directory).split(sep);
+export function isScaffoldedLibraryDir(projectRoot: string, directory: string): boolean {
+  const [id = '', name, ...deeper] = relative(platformsFolder(projectRoot), directory).split(sep);
   return id !== '' && !id.startsWith('.') && name === DEFAULT_LIBRARY_DIR && deeper.length === 0;
 }
 
 /** What a token build writes for a library: files, and the folder of the fonts. Others beside them are people's. */
-export function builtFromTokens({ platformsDir, tokenLayout }: ProjectPaths, dsLibDir: string): string[] {
+export function builtFromTokens(layout: TokenLayout, dsLibDir: string): string[] {
   // A library that was declared elsewhere has written its stylesheets itself.
-  if (!isScaffoldedLibraryDir(platformsDir, dsLibDir)) return tokenLayout.builtCss;
-  const modes = overlayModes(tokenLayout).map((mode) => `variables.${mode}.css`);
+  if (!isScaffoldedLibraryDir(layout.projectRoot, dsLibDir)) return layout.builtCss;
+  const modes = overlayModes(layout).map((mode) => `variables.${mode}.css`);
   const names = ['variables.css', ...modes, 'fonts.css', 'fonts'];
-  return [...names.map((name) => join(dsLibDir, 'src', 'tokens', name)), ...tokenLayout.builtCss];
+  return [...names.map((name) => join(dsLibDir, 'src', 'tokens', name)), ...layout.builtCss];
 }
 
 /** The module that a folder stands for, in whatever language it is written: a second one beside it would hide it. */

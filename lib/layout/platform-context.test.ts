@@ -18,10 +18,10 @@ beforeEach(async () => {
 test('a project without a manifest gets one, also when it is first read from several sides', async () => {
   const expected = { active: 'react', platforms: ['react', 'lit', 'vue', 'svelte', 'vanilla'] };
   // Nobody has chosen yet that the folder shall be one.
-  expect(await readPlatformsManifest(project.at(MANIFEST))).toEqual(expected);
+  expect(await readPlatformsManifest(project.root)).toEqual(expected);
   expect(await project.files()).toEqual([]);
   await project.lay({ 'corvalen.yml': '' });
-  const read = await Promise.all([1, 2, 3].map(() => readPlatformsManifest(project.at(MANIFEST))));
+  const read = await Promise.all([1, 2, 3].map(() => readPlatformsManifest(project.root)));
   expect(read).toEqual([expected, expected, expected]);
   expect(await project.text(MANIFEST)).toBe(
     '{\n  "active": "react",\n  "platforms": ["react", "lit", "vue", "svelte", "vanilla"]\n}\n',
@@ -30,7 +30,7 @@ test('a project without a manifest gets one, also when it is first read from sev
 
 test('a manifest that names no active platform means React, for whoever reads it', async () => {
   await project.lay({ [MANIFEST]: '{"active": "", "platforms": ["react"]}' });
-  expect((await readPlatformsManifest(project.at(MANIFEST))).active).toBe('react');
+  expect((await readPlatformsManifest(project.root)).active).toBe('react');
   expect((await getActivePlatformContext(root)).id).toBe('react');
 });
 
@@ -129,5 +129,5 @@ test.each([
   ['react/ds-lib/src', false],
   ['../ds-lib', false],
 ])('platforms/%s is set up by the system: %s', (directory, expected) => {
-  expect(isScaffoldedLibraryDir('/p/platforms', join('/p/platforms', directory))).toBe(expected);
+  expect(isScaffoldedLibraryDir('/p', join('/p/platforms', directory))).toBe(expected);
 });

@@ -10,6 +10,7 @@ import { passOver } from '../files/expected-failure.ts';
 import { resolveInsideThroughLinks, whereItLies } from '../files/resolve-inside.ts';
 import { isPlatformInitialized, platformSourceDirs } from './library-root.ts';
 import { readPlatformsManifest } from './platforms-manifest.ts';
+import { platformsFolder } from './project-paths.ts';
 
 /** The places of one platform. All paths are absolute. */
 export interface PlatformContext {
@@ -34,11 +35,11 @@ export const projectOf = ({ root }: Pick<PlatformContext, 'root'>) => dirname(di
 
 /** Fails when the file is missing, or with the line that doesn't parse. One that holds no mapping declares nothing. */
 export async function readPlatformYaml(
-  platformsDir: string,
+  projectRoot: string,
   platformId: string,
 ): Promise<{ text: string; conventions: PlatformConventions }> {
-  const file = join(platformRoot(platformsDir, platformId), 'platform.yml');
-  await requireOwnFile(dirname(resolve(platformsDir)), file, `platforms/${platformId}/platform.yml`);
+  const file = join(platformRoot(projectRoot, platformId), 'platform.yml');
+  await requireOwnFile(projectRoot, file, `platforms/${platformId}/platform.yml`);
   const text = await readFile(file, 'utf8');
   let parsed: unknown;
   try {
@@ -50,14 +51,14 @@ export async function readPlatformYaml(
 }
 
 /** For what must not go by a guess: empty only where there is no `platform.yml`. */
-export async function readConventions(platformsDir: string, platformId: string): Promise<PlatformConventions> {
-  const read = await readPlatformYaml(platformsDir, platformId).catch(passOver('ENOENT'));
+export async function readConventions(projectRoot: string, platformId: string): Promise<PlatformConventions> {
+  const read = await readPlatformYaml(projectRoot, platformId).catch(passOver('ENOENT'));
   return read?.conventions ?? {};
 }
 
 /** The conventions are empty for a platform without a readable `platform.yml`. */
-export function readConventionsLeniently(platformsDir: string, platformId: string): Promise<PlatformConventions> {
-  return readPlatformYaml(platformsDir, platformId).then(
+export function readConventionsLeniently(projectRoot: string, platformId: string): Promise<PlatformConventions> {
+  return readPlatformYaml(projectRoot, platformId).then(
     ({ conventions }) => conventions,
     () => ({}),
   );
@@ -65,13 +66,12 @@ export function readConventionsLeniently(platformsDir: string, platformId: strin
 
 /** A platform without a readable `platform.yml` gets the default places. Fails with a `LibraryRootError`. */
 export async function getPlatformContext(projectRoot: string, platformId: string): Promise<PlatformContext> {
-  const platformsDir = resolve(projectRoot, 'platforms');
-  const root = platformRoot(platformsDir, platformId);
-  const { text, conventions, problem } = await readPlatformYaml(platformsDir, platformId).then(
+  const root = platformRoot(projectRoot, platformId);
+  const { text, conventions, problem } = await readPlatformYaml(projectRoot, platformId).then(
     (read) => ({ ...read, problem: null }),
     (error: Error) => ({ text: '', conventions: {}, problem: isMissing(error) ? null : error.message }),
   );
-  const folders = platformSourceDirs(platformsDir, platformId, conventions);
+  const folders = platformSourceDirs(projectRoot, platformId, conventions);
   return {
     id: platformId,
     root,
@@ -84,7 +84,7 @@ export async function getPlatformContext(projectRoot: string, platformId: string
 }
 
 export async function getActivePlatformContext(projectRoot: string): Promise<PlatformContext> {
-  const { active } = await readManifest(projectRoot);
+  const { active } = await readPlatformsManifest(projectRoot);
   return getPlatformContext(projectRoot, active);
 }
 
@@ -100,16 +100,12 @@ export async function requireActivePlatform(projectRoot: string, known?: string)
 
 /** The platforms whose libraries exist, in the manifest's order; always the active one, set up or not. */
 export async function listSyncablePlatforms(projectRoot: string): Promise<string[]> {
-  const manifest = await readManifest(projectRoot);
+  const manifest = await readPlatformsManifest(projectRoot);
   const { active } = manifest;
   const candidates = manifest.platforms.filter(isValidPlatformId);
   const present = await Promise.all(candidates.map((id) => id === active || hasLibrary(projectRoot, id)));
   const found = candidates.filter((_, index) => present[index]);
   return found.includes(active) ? found : [active, ...found];
-}
-
-function readManifest(projectRoot: string) {
-  return readPlatformsManifest(join(projectRoot, 'platforms', 'platforms.json'));
 }
 
 /** The operations that use a platform with an unusable library folder report it; here it is just absent. */
@@ -134,8 +130,8 @@ function isMissing(error: NodeJS.ErrnoException): boolean {
 }
 
 /** Ids come from the manifest and from callers outside; one that leads elsewhere names no platform. */
-function platformRoot(platformsDir: string, platformId: string): string {
-  const folder = resolve(platformsDir);
+function platformRoot(projectRoot: string, platformId: string): string {
+  const folder = platformsFolder(projectRoot);
   const root = join(folder, platformId);
   // A backslash leads elsewhere on Windows only, but a project is shared between systems.
   if (dirname(root) !== folder || /\\|\.\./.test(platformId)) throw new Error('Invalid platform id');

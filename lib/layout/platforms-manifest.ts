@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join } from 'node:path';
 import { BUILTIN_PLATFORM_IDS, DEFAULT_PLATFORM_ID } from '../../common/platforms/platform-ids.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJson, updateJson, writeJson } from '../files/json-file.ts';
 import { CORVALEN_CONFIG_FILENAME } from './corvalen-config.ts';
+import { platformsFolder } from './project-paths.ts';
 import { resolveTokenLayout } from './token-layout.ts';
 
 /** `platforms/platforms.json`. Other keys that it holds are kept. */
@@ -20,11 +21,16 @@ const USUAL: PlatformsManifest = { active: DEFAULT_PLATFORM_ID, platforms: [...B
  * Creates a missing file, but nothing in a folder that someone only looks into. One that is broken fails the read and
  * stays as it is.
  */
-export async function readPlatformsManifest(manifestPath: string): Promise<PlatformsManifest> {
-  const stored = await readJson(manifestPath);
-  if (stored !== undefined) return requireManifest(manifestPath, stored);
-  if (!isProject(resolve(manifestPath, '..', '..'))) return USUAL;
-  return updatePlatformsManifest(manifestPath, (manifest) => manifest);
+export async function readPlatformsManifest(projectRoot: string): Promise<PlatformsManifest> {
+  const path = platformsManifestPath(projectRoot);
+  const stored = await readJson(path);
+  if (stored !== undefined) return requireManifest(path, stored);
+  if (!isProject(projectRoot)) return USUAL;
+  return updatePlatformsManifest(projectRoot, (manifest) => manifest);
+}
+
+export function platformsManifestPath(projectRoot: string): string {
+  return join(platformsFolder(projectRoot), 'platforms.json');
 }
 
 function isProject(folder: string): boolean {
@@ -32,18 +38,17 @@ function isProject(folder: string): boolean {
   return [...parts, resolveTokenLayout(folder).baseDir].some((path) => existsSync(path));
 }
 
-export function writePlatformsManifest(manifestPath: string, manifest: PlatformsManifest): Promise<void> {
-  return writeJson(manifestPath, manifest);
+export function writePlatformsManifest(projectRoot: string, manifest: PlatformsManifest): Promise<void> {
+  return writeJson(platformsManifestPath(projectRoot), manifest);
 }
 
 /** For a change that depends on what is stored. */
 export function updatePlatformsManifest(
-  manifestPath: string,
+  projectRoot: string,
   change: (manifest: PlatformsManifest) => PlatformsManifest,
 ): Promise<PlatformsManifest> {
-  return updateJson(manifestPath, (stored) =>
-    change(stored === undefined ? USUAL : requireManifest(manifestPath, stored)),
-  );
+  const path = platformsManifestPath(projectRoot);
+  return updateJson(path, (stored) => change(stored === undefined ? USUAL : requireManifest(path, stored)));
 }
 
 function requireManifest(path: string, stored: unknown): PlatformsManifest {

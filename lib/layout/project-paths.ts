@@ -1,22 +1,11 @@
 import { resolve } from 'node:path';
-import type { TokenLayout } from '../../common/tokens/token-layout.ts';
-import { resolveTokenLayout } from './token-layout.ts';
 
-/** The places of a project. All paths are absolute. */
-export interface ProjectPaths {
-  specsDir: string;
-  platformsDir: string;
-  platformsManifestPath: string;
-  tokenLayout: TokenLayout;
+/** What has the same place in every project. Where the tokens lie, `resolveTokenLayout` tells. */
+
+export function specsFolder(projectRoot: string): string {
+  return resolve(projectRoot, 'specs');
 }
 
-/** Reads the project's token configuration afresh. */
-export function resolveProjectPaths(projectRoot: string): ProjectPaths {
-  const tokenLayout = resolveTokenLayout(projectRoot);
-  return {
-    specsDir: resolve(projectRoot, 'specs'),
-    platformsDir: resolve(projectRoot, 'platforms'),
-    platformsManifestPath: resolve(projectRoot, 'platforms', 'platforms.json'),
-    tokenLayout,
-  };
+export function platformsFolder(projectRoot: string): string {
+  return resolve(projectRoot, 'platforms');
 }

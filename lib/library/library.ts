@@ -1,6 +1,7 @@
 /** The library of a project's platform as a sync, a checkout or a build sees it. */
 import { join } from 'node:path';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
+import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { publicBarrelPath } from '../components/library-barrel.ts';
 import { followMoves } from '../components/moved-exports.ts';
 import type { Content } from '../files/content.ts';
@@ -9,8 +10,9 @@ import { isWithin } from '../files/portable-path.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
 import { isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
-import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsFolder, specsFolder } from '../layout/project-paths.ts';
 import { ROOT_FILES } from '../layout/root-files.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { readDeclaredDefaultPlatform } from '../platforms/platform-choices.ts';
 import { isFile } from '../process/search-path.ts';
 import { dependencyInstaller } from './dependency-installer.ts';
@@ -58,20 +60,25 @@ export async function openLibrary(
   if (conventionsProblem !== null) {
     throw new LeftOutError(`The ${platformId} library is not synced: ${conventionsProblem}`);
   }
-  const paths = resolveProjectPaths(projectRoot);
-  const { specsDir, platformsDir, tokenLayout } = paths;
+  const layout = resolveTokenLayout(projectRoot);
+  const specsDir = specsFolder(projectRoot);
   try {
     for (const place of [dsLibDir, componentsDir, recipesDir, specsDir]) requireOwn(projectRoot, place);
   } catch (error) {
     throw new LeftOutError(`The ${platformId} library is not synced: ${(error as Error).message}`);
   }
   // Whatever else lies beside the stylesheets was never sent either.
-  const stylesheets = isScaffoldedLibraryDir(platformsDir, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
+  const stylesheets = isScaffoldedLibraryDir(projectRoot, dsLibDir) ? [join(dsLibDir, 'src', 'tokens')] : [];
   const places = {
     platformRoot: root,
     dsLibDir,
-    excludeDirs: [componentsDir, recipesDir, ...stylesheets, ...paths.tokenLayout.builtCss],
-    projectOwned: [specsDir, platformsDir, tokenLayout.baseDir, ...ROOT_FILES.map((file) => join(projectRoot, file))],
+    excludeDirs: [componentsDir, recipesDir, ...stylesheets, ...layout.builtCss],
+    projectOwned: [
+      specsDir,
+      platformsFolder(projectRoot),
+      layout.baseDir,
+      ...ROOT_FILES.map((file) => join(projectRoot, file)),
+    ],
     onDependenciesChanged: (libraryDir: string) => dependencyInstaller.schedule(libraryDir),
   };
   const rules = new FolderRules(projectRoot);
@@ -79,7 +86,7 @@ export async function openLibrary(
   const onFonts = () => {
     if (folder.stylesheets) folder.stylesheets.areOld = true;
   };
-  const brandFolders = { projectRoot, layout: paths.tokenLayout, brands: await brandsOf(paths) };
+  const brandFolders = { projectRoot, layout, brands: await brandsOf(layout) };
   const hasDocuments = (docsPlatform ?? (await projectDocsPlatform(projectRoot))) === platformId;
   return {
     conventions,
@@ -103,8 +110,8 @@ export async function openLibrary(
 }
 
 /** Asking for them would create the first one. */
-async function brandsOf({ tokenLayout }: ProjectPaths): Promise<string[]> {
-  return isFile(tokenLayout.brandsManifestPath) ? (await readBrandsManifest(tokenLayout)).brands : [];
+async function brandsOf(layout: TokenLayout): Promise<string[]> {
+  return isFile(layout.brandsManifestPath) ? (await readBrandsManifest(layout)).brands : [];
 }
 
 /**

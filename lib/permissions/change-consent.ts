@@ -9,7 +9,8 @@ import { readTextLeniently } from '../files/atomic-file.ts';
 import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { whereItLies } from '../files/resolve-inside.ts';
 import { getActivePlatformContext, type PlatformContext } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { noteFilesOfAgent } from './agent-files.ts';
 import { mayWriteTests } from './approved-commands.ts';
 import { changedLines } from './changed-lines.ts';
@@ -77,10 +78,11 @@ const isTypeScriptConfig = (path: string) => /(^|\/)tsconfig[^/]*\.json$/i.test(
 
 async function openPlaces(projectRoot: string, platform: PlatformContext): Promise<OpenPlaces> {
   const { dsLibDir, componentsDir, recipesDir } = platform;
-  const { specsDir, tokenLayout } = resolveProjectPaths(projectRoot);
   const sources = [componentsDir, recipesDir].flatMap((folder) => sourceFolder(folder, [projectRoot, dsLibDir]) ?? []);
   // In a package of its own, tools find their settings.
-  const documents = [specsDir, tokenLayout.baseDir].filter((folder) => !existsSync(join(folder, 'package.json')));
+  const documents = [specsFolder(projectRoot), resolveTokenLayout(projectRoot).baseDir].filter(
+    (folder) => !existsSync(join(folder, 'package.json')),
+  );
   const inProject = (folder: string) => portableRelative(projectRoot, folder);
   const assets = [join(dsLibDir, 'public')];
   return { sources: sources.map(inProject), documents: documents.map(inProject), assets: assets.map(inProject) };

@@ -1,6 +1,6 @@
 /** What the files of a project can have run: whoever runs such a command and whoever asks about it read it here. */
 import { readdir } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { effectiveAudits } from '../../common/checks/platform-audits.ts';
 import {
   conventionText,
@@ -15,17 +15,17 @@ import { passOver } from '../files/expected-failure.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { platformLibraryDir, storybookCwd } from '../layout/library-root.ts';
 import { readConventionsLeniently } from '../layout/platform-context.ts';
+import { platformsFolder } from '../layout/project-paths.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { declaredScripts } from '../process/run-script.ts';
 
 /** Everything that `corvalen.yml` and the platforms' settings name. What can't be read names nothing. */
 export async function projectCommands(projectRoot: string): Promise<ProjectCommand[]> {
-  const platformsDir = join(projectRoot, 'platforms');
-  const platforms = ((await readdir(platformsDir).catch(passOver('ENOENT', 'ENOTDIR'))) ?? []).filter(
+  const platforms = ((await readdir(platformsFolder(projectRoot)).catch(passOver('ENOENT', 'ENOTDIR'))) ?? []).filter(
     isValidPlatformId,
   );
   const ofPlatforms = platforms.map(async (id) =>
-    platformCommands(projectRoot, id, await readConventionsLeniently(platformsDir, id)),
+    platformCommands(projectRoot, id, await readConventionsLeniently(projectRoot, id)),
   );
   return [...tokenBuildCommands(resolveTokenLayout(projectRoot)), ...(await Promise.all(ofPlatforms)).flat()];
 }
@@ -50,10 +50,7 @@ export function platformCommands(
   key?: string,
 ): ProjectCommand[] {
   const file = `platforms/${platformId}/platform.yml`;
-  const storybook = storybookCwd(
-    platformLibraryDir(join(projectRoot, 'platforms'), platformId, conventions),
-    conventions,
-  );
+  const storybook = storybookCwd(platformLibraryDir(projectRoot, platformId, conventions), conventions);
   const startCommand = conventionText(conventions, 'storybook', 'startCommand')?.trim();
   const program = (key: string, { command, args, cwd }: { command?: unknown; args?: unknown; cwd?: unknown }) => ({
     key,

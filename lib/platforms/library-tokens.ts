@@ -34,7 +34,7 @@ export async function addImports(paths: readonly string[], imports: string, sign
 }
 
 /** Takes over the token build configuration of the project's react library, which its owner may have changed. */
-export async function copyStyleDictionaryConfig(platformsDir: string, libraryDir: string): Promise<void> {
-  const text = await readTextFile(join(platformLibraryDir(platformsDir, 'react', {}), STYLE_DICTIONARY_CONFIG));
+export async function copyStyleDictionaryConfig(projectRoot: string, libraryDir: string): Promise<void> {
+  const text = await readTextFile(join(platformLibraryDir(projectRoot, 'react', {}), STYLE_DICTIONARY_CONFIG));
   if (text !== null) await writeFileAtomic(join(libraryDir, STYLE_DICTIONARY_CONFIG), text);
 }

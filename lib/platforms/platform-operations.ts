@@ -2,17 +2,15 @@ import { BUILTIN_PLATFORM_IDS } from '../../common/platforms/platform-ids.ts';
 import type { PlatformList } from '../../common/platforms/platforms.ts';
 import { getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { declareEnabledPlatforms, readEnabledPlatforms, resolveEnabledPlatforms } from './platform-choices.ts';
 import { summarizePlatform } from './platform-summary.ts';
 
 export async function listPlatforms(projectRoot: string): Promise<PlatformList> {
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const manifest = await readPlatformsManifest(platformsManifestPath);
+  const manifest = await readPlatformsManifest(projectRoot);
   // After its own the built-in ones that it could add.
   const ids = new Set([...manifest.platforms, ...BUILTIN_PLATFORM_IDS]);
-  const platforms = await Promise.all([...ids].map((id) => summarizePlatform(platformsDir, id)));
+  const platforms = await Promise.all([...ids].map((id) => summarizePlatform(projectRoot, id)));
   const declared = readEnabledPlatforms(projectRoot);
   return {
     active: manifest.active,
@@ -44,7 +42,7 @@ export async function switchPlatform(
   platformId: string,
   whenBuilt: () => unknown = () => {},
 ): Promise<void> {
-  await updatePlatformsManifest(resolveProjectPaths(projectRoot).platformsManifestPath, (manifest) => {
+  await updatePlatformsManifest(projectRoot, (manifest) => {
     if (!manifest.platforms.includes(platformId)) throw new Error(`Platform "${platformId}" not found`);
     return { ...manifest, active: platformId };
   });

@@ -9,8 +9,8 @@ import { isPlatformInitialized, LibraryRootError, platformSourceDirs } from '../
 import { readPlatformYaml } from '../layout/platform-context.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
-export async function summarizePlatform(platformsDir: string, id: string): Promise<PlatformSummary> {
-  const conventions = await readPlatformYaml(platformsDir, id).then(
+export async function summarizePlatform(projectRoot: string, id: string): Promise<PlatformSummary> {
+  const conventions = await readPlatformYaml(projectRoot, id).then(
     (read) => read.conventions,
     () => templateOf(id),
   );
@@ -18,7 +18,7 @@ export async function summarizePlatform(platformsDir: string, id: string): Promi
     id,
     ...platformLabel(id, conventions),
     customElementPrefix: conventionText(conventions, 'componentPattern', 'customElementPrefix'),
-    ...(await setUpState(platformsDir, id, conventions)),
+    ...(await setUpState(projectRoot, id, conventions)),
   };
 }
 
@@ -36,17 +36,17 @@ async function templateOf(id: string): Promise<PlatformConventions> {
 }
 
 /** The operations that use an unusable library folder report it; a listing shows the other platforms. */
-export function sourceDirsOrNull(platformsDir: string, id: string, conventions: PlatformConventions) {
+export function sourceDirsOrNull(projectRoot: string, id: string, conventions: PlatformConventions) {
   try {
-    return platformSourceDirs(platformsDir, id, conventions);
+    return platformSourceDirs(projectRoot, id, conventions);
   } catch (error) {
     if (error instanceof LibraryRootError) return null;
     throw error;
   }
 }
 
-async function setUpState(platformsDir: string, id: string, conventions: PlatformConventions) {
-  const folders = sourceDirsOrNull(platformsDir, id, conventions);
+async function setUpState(projectRoot: string, id: string, conventions: PlatformConventions) {
+  const folders = sourceDirsOrNull(projectRoot, id, conventions);
   if (!folders) return { initialized: false, awaitingSetup: false };
   const initialized = await isPlatformInitialized(folders.dsLibDir, conventions);
   const components = initialized ? [] : await readdir(folders.componentsDir).catch(() => []);

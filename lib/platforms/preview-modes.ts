@@ -13,7 +13,7 @@ import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 
 type Modes = Pick<TokenModeAxis, 'contexts' | 'defaultContext'> & { css: Pick<TokenModeAxis['css'], 'selector'> };
 
@@ -103,16 +103,16 @@ function switchOf(modes: Modes | null): string {
 
 /** Lets the previews offer the modes that the project has now. One that somebody has changed stays as it is. */
 export async function followTokenModes(projectRoot: string): Promise<void> {
-  const { platformsDir, platformsManifestPath, tokenLayout } = resolveProjectPaths(projectRoot);
-  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const { modes } = resolveTokenLayout(projectRoot);
+  const { platforms } = await readPlatformsManifest(projectRoot);
   const following = platforms.map(async (platform) => {
-    const conventions = await readConventions(platformsDir, platform);
-    const folder = join(platformLibraryDir(platformsDir, platform, conventions), '.storybook');
+    const conventions = await readConventions(projectRoot, platform);
+    const folder = join(platformLibraryDir(projectRoot, platform, conventions), '.storybook');
     const file = join(folder, 'preview.ts');
     if (!existsSync(file)) return;
     // What isn't installed would fail the whole preview.
     const hasDocs = (await readTextFile(join(folder, 'main.ts')))?.includes('@storybook/addon-docs') ?? false;
-    await updateFile(file, (text) => withModes(text ?? '', tokenLayout.modes, hasDocs));
+    await updateFile(file, (text) => withModes(text ?? '', modes, hasDocs));
   });
   // A platform whose settings can't be read has said so elsewhere.
   await Promise.allSettled(following);

@@ -8,8 +8,9 @@ import { inTurn, readTextFile, updateFile, writeFileAtomic } from '../files/atom
 import { declaredLibraryRoot, isPlatformInitialized, platformSourceDirs } from '../layout/library-root.ts';
 import { readConventions } from '../layout/platform-context.ts';
 import { readPlatformsManifest, updatePlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsFolder } from '../layout/project-paths.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 import { ensureFontBuildScript } from '../tokens/font-support.ts';
 import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/library-configuration.ts';
@@ -37,16 +38,16 @@ export async function scaffoldPlatform(
   projectName = basename(projectRoot),
 ): Promise<void> {
   setJobStatus(job, 'running', `Scaffolding ${platformId} platform`);
-  const { platformsDir, platformsManifestPath, tokenLayout } = resolveProjectPaths(projectRoot);
-  const { platforms } = await readPlatformsManifest(platformsManifestPath);
+  const tokenLayout = resolveTokenLayout(projectRoot);
+  const { platforms } = await readPlatformsManifest(projectRoot);
   if (!platforms.includes(platformId) && !isBuiltinPlatform(platformId)) {
     throw new Error(`Unknown platform "${platformId}"`);
   }
 
   // A second job for the same platform would write into the same folders.
-  const wasSetUp = await inTurn(join(platformsDir, platformId), async () => {
-    const conventions = await preparePlatformYml(job, platformsDir, platformId, customElementPrefix);
-    const { dsLibDir } = platformSourceDirs(platformsDir, platformId, conventions);
+  const wasSetUp = await inTurn(join(platformsFolder(projectRoot), platformId), async () => {
+    const conventions = await preparePlatformYml(job, projectRoot, platformId, customElementPrefix);
+    const { dsLibDir } = platformSourceDirs(projectRoot, platformId, conventions);
     if (declaredLibraryRoot(conventions) !== null && lacksPackages(dsLibDir)) {
       return installPackages(job, projectRoot, dsLibDir);
     }
@@ -68,7 +69,7 @@ export async function scaffoldPlatform(
     await ensureStorybookVitestConfig(dsLibDir);
     await ensureFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
     const tokenConfig = join(dsLibDir, STYLE_DICTIONARY_CONFIG);
-    if (!existsSync(tokenConfig)) await copyStyleDictionaryConfig(platformsDir, dsLibDir);
+    if (!existsSync(tokenConfig)) await copyStyleDictionaryConfig(projectRoot, dsLibDir);
     if (!existsSync(tokenConfig)) await writeStyleDictionaryConfig(dsLibDir, tokenLayout.cssPrefix);
     await ensureTokensFile(dsLibDir);
     await ensurePreviewTokenImport(dsLibDir);
@@ -77,7 +78,7 @@ export async function scaffoldPlatform(
     return wasSetUp;
   });
 
-  await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
+  await updatePlatformsManifest(projectRoot, (manifest) => ({
     ...manifest,
     // Whoever only needs the packages of a library goes on with the one at hand.
     active: wasSetUp ? manifest.active : platformId,
@@ -88,12 +89,13 @@ export async function scaffoldPlatform(
 /** Gives the platform its `platform.yml` with the project's tag prefix, and answers what the file says. */
 async function preparePlatformYml(
   job: RunningJob,
-  platformsDir: string,
+  projectRoot: string,
   platformId: string,
   prefix: string | undefined,
 ): Promise<PlatformConventions> {
-  const path = join(platformsDir, platformId, 'platform.yml');
-  await mkdir(join(platformsDir, platformId), { recursive: true });
+  const folder = join(platformsFolder(projectRoot), platformId);
+  const path = join(folder, 'platform.yml');
+  await mkdir(folder, { recursive: true });
   if (!existsSync(path)) {
     const template = await readTextFile(resolveTemplatePath('platforms', platformId, 'platform.yml'));
     if (template !== null) {
@@ -110,7 +112,7 @@ async function preparePlatformYml(
     });
   }
   // A mistake in the file must not set up a second library beside the one that it names.
-  return readConventions(platformsDir, platformId);
+  return readConventions(projectRoot, platformId);
 }
 
 /** A library that the project keeps elsewhere is its owner's to set up. */

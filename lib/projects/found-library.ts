@@ -8,7 +8,7 @@ import { isInCloud } from '../layout/corvalen-config.ts';
 import { declaredLibraryRoot } from '../layout/library-root.ts';
 import { hasLibrary, readConventionsLeniently } from '../layout/platform-context.ts';
 import { updatePlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsFolder } from '../layout/project-paths.ts';
 import { findPlaces, type LibraryPlace } from './library-places.ts';
 import { isInside } from './project-folders.ts';
 
@@ -74,14 +74,13 @@ export async function adoptLibrary(projectRoot: string, platformId: string, comp
     const name = NAMES[platformId as LibraryPlace['platformId']] ?? platformId;
     throw new Error(`There are no ${name} components in ${componentsFolder}. Choose the folder that holds them.`);
   }
-  const { platformsDir, platformsManifestPath } = resolveProjectPaths(projectRoot);
-  const chosenBefore = declaredLibraryRoot(await readConventionsLeniently(platformsDir, platformId));
+  const chosenBefore = declaredLibraryRoot(await readConventionsLeniently(projectRoot, platformId));
   if (chosenBefore !== null && isInCloud(projectRoot)) {
     throw new Error('This project is in the cloud. Its library stays where it is: teammates’ files would move along.');
   }
   const quote = await usualQuote(projectRoot);
   await updateFile(settingsPath(projectRoot, platformId), (text) => settingsFor(text, place, quote));
-  await updatePlatformsManifest(platformsManifestPath, (manifest) => ({
+  await updatePlatformsManifest(projectRoot, (manifest) => ({
     ...manifest,
     active: platformId,
     platforms: [...new Set([...manifest.platforms, platformId])],
@@ -89,7 +88,7 @@ export async function adoptLibrary(projectRoot: string, platformId: string, comp
 }
 
 const settingsPath = (projectRoot: string, platformId: string) =>
-  join(resolveProjectPaths(projectRoot).platformsDir, platformId, 'platform.yml');
+  join(platformsFolder(projectRoot), platformId, 'platform.yml');
 
 /** The text of `platform.yml`. What else it says stays. */
 function settingsFor(before: string | null, place: LibraryPlace, quote: string): string {

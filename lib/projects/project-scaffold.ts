@@ -13,7 +13,8 @@ import { CORVALEN_CONFIG_FILENAME } from '../layout/corvalen-config.ts';
 import { ensureCorvalenIgnored, ignoreOutputAndSecrets } from '../layout/ignored-folders.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { writePlatformsManifest } from '../layout/platforms-manifest.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { platformsFolder, specsFolder } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { knowFolder, knowWhileMaking } from '../permissions/known-folders.ts';
 import { pushJobEvent, type RunningJob, setJobStatus, startPlatformJob } from '../platforms/platform-job.ts';
 import { scaffoldPlatform } from '../platforms/scaffold-platform.ts';
@@ -77,16 +78,15 @@ async function createProject(job: RunningJob, folder: NewProjectFolder, plan: Pr
   if (plan.tokenRun) await writePendingInspiration(root, plan.tokenRun);
 
   step('copy_tokens');
-  const { platformsDir, platformsManifestPath, tokenLayout, specsDir } = resolveProjectPaths(root);
   await seedStarterTokens(root, plan.starterTokens);
-  await writeBrandsManifest(tokenLayout, { active: DEFAULT_BRAND, brands: [DEFAULT_BRAND] });
+  await writeBrandsManifest(resolveTokenLayout(root), { active: DEFAULT_BRAND, brands: [DEFAULT_BRAND] });
   step('copy_specs');
-  await cp(resolveTemplatePath('specs'), specsDir, { recursive: true });
+  await cp(resolveTemplatePath('specs'), specsFolder(root), { recursive: true });
   step('create_platforms');
-  await writePlatformsManifest(platformsManifestPath, { active: platform, platforms: [...BUILTIN_PLATFORM_IDS] });
+  await writePlatformsManifest(root, { active: platform, platforms: [...BUILTIN_PLATFORM_IDS] });
   await Promise.all(
     BUILTIN_PLATFORM_IDS.map((id) =>
-      cp(resolveTemplatePath('platforms', id, 'platform.yml'), join(platformsDir, id, 'platform.yml')),
+      cp(resolveTemplatePath('platforms', id, 'platform.yml'), join(platformsFolder(root), id, 'platform.yml')),
     ),
   );
   await configurePlatformStyling(root, platform, plan.styling);
@@ -100,7 +100,7 @@ async function createProject(job: RunningJob, folder: NewProjectFolder, plan: Pr
     for (const name of plan.starterComponents) await recordComponentConformanceForPlatform(root, platform, name);
   }
   step('rebuild_tokens');
-  await runStyleDictionaryBuild(root, undefined, platformLibraryDir(platformsDir, platform, {})).catch(() =>
+  await runStyleDictionaryBuild(root, undefined, platformLibraryDir(root, platform, {})).catch(() =>
     pushJobEvent(job, { type: 'log', stream: 'stderr', message: 'Warning: token rebuild failed' }),
   );
   await cp(resolveTemplatePath('CLAUDE.md'), join(root, 'CLAUDE.md'));

@@ -52,7 +52,7 @@ export async function seedStarterComponents(
   projectRoot: string,
   { platform, styling, starterComponents, cssPrefix }: StarterChoice,
 ): Promise<void> {
-  const library = platformLibraryDir(join(projectRoot, 'platforms'), platform, {});
+  const library = platformLibraryDir(projectRoot, platform, {});
   const components = join(library, 'src', 'components');
   const tokensPath = join(projectRoot, 'tokens', 'default', COMPONENT_TOKENS);
   const stored = await readJsonLeniently(tokensPath);

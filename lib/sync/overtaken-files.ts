@@ -9,7 +9,8 @@ import { isWithin, portableRelative } from '../files/portable-path.ts';
 import type { CommittedTexts } from '../git/exchange.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
-import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { type FileReading, holds, readingOfContent } from '../library/unit-content.ts';
 import type { Copy } from './copy.ts';
 import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
@@ -36,11 +37,10 @@ interface Clash {
 export async function findOvertaken(copy: Copy, committed: CommittedTexts): Promise<string[]> {
   const { projectRoot, index, config } = copy;
   if (!index.readFile()) return [];
-  const paths = resolveProjectPaths(projectRoot);
   const tokens = await findOvertakenTokens(copy, committed);
   const overtaken = new Set(tokens.overtaken);
   if (tokens.overtaken.length > 0 && tokens.others.length === 0) {
-    for (const path of await findBuilt(projectRoot, paths, [...committed.keys()])) overtaken.add(path);
+    for (const path of await findBuilt(projectRoot, [...committed.keys()])) overtaken.add(path);
   }
   for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     if (!base) continue;
@@ -56,7 +56,7 @@ export async function findOvertaken(copy: Copy, committed: CommittedTexts): Prom
       if (!holds(reading, ownMember(base.here ?? base.files, key))) continue;
       compare(library.files.pathOf(name, key), key, (text) => String(library.files.travelling(name, text)));
     }
-    if (spec && holds(spec, base.specSha)) compare(join(paths.specsDir, spec.file), null);
+    if (spec && holds(spec, base.specSha)) compare(join(specsFolder(projectRoot), spec.file), null);
     if (clashes.length === 0) continue;
     const transport = makeComponentTransport({ ...config, platform });
     for (const path of await findInHistory(transport, name, base.baseVersion, clashes)) overtaken.add(path);
@@ -85,10 +85,11 @@ async function findInHistory(
 }
 
 /** The stylesheets are as the tokens here, and nobody writes them. */
-async function findBuilt(projectRoot: string, paths: ProjectPaths, files: string[]): Promise<string[]> {
+async function findBuilt(projectRoot: string, files: string[]): Promise<string[]> {
+  const layout = resolveTokenLayout(projectRoot);
   const built: string[] = [];
   for (const platform of await listSyncablePlatforms(projectRoot)) {
-    built.push(...builtFromTokens(paths, (await getPlatformContext(projectRoot, platform)).dsLibDir));
+    built.push(...builtFromTokens(layout, (await getPlatformContext(projectRoot, platform)).dsLibDir));
   }
   return files.filter((file) => built.some((place) => isWithin(place, join(projectRoot, file))));
 }

@@ -12,7 +12,8 @@ import { openRepository, type Repository } from '../git/git-command.ts';
 import { lastChanges, lastFiles, type StayingWork } from '../git/undone-commit.ts';
 import { builtFromTokens } from '../layout/library-root.ts';
 import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { specsFolder } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { componentPlaces, outermost } from '../library/moved-components.ts';
 import type { LocalCopy } from './copy.ts';
 import { findTeamWork, type TeamWork } from './restored/team-work.ts';
@@ -72,7 +73,7 @@ async function findStayingFiles(
   const staying = new Map<string, { name: string; isComponent: boolean }>();
   const changed = [...changes.keys()];
   if (!changed.some((path) => received.has(path))) return staying;
-  const { specsDir } = resolveProjectPaths(copy.projectRoot);
+  const specsDir = specsFolder(copy.projectRoot);
   const inProject = (path: string) => portableRelative(copy.projectRoot, path);
   for await (const { name, here, library } of unitsHere(copy)) {
     const places = new Map(
@@ -154,10 +155,10 @@ async function textsOf(repository: Repository, path: string): Promise<[before: s
 }
 
 async function findBuilt(projectRoot: string, files: string[]): Promise<string[]> {
-  const paths = resolveProjectPaths(projectRoot);
+  const layout = resolveTokenLayout(projectRoot);
   const places: string[] = [];
   for (const platform of await listSyncablePlatforms(projectRoot)) {
-    places.push(...builtFromTokens(paths, (await getPlatformContext(projectRoot, platform)).dsLibDir));
+    places.push(...builtFromTokens(layout, (await getPlatformContext(projectRoot, platform)).dsLibDir));
   }
   return files.filter((file) => places.some((place) => isWithin(place, join(projectRoot, file))));
 }

@@ -1,5 +1,5 @@
 /** Tokens may be saved without a build. Whoever passes the files on has the stylesheets follow first. */
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { rebuildTokensAllPlatforms } from './token-build.ts';
 
 /** The projects whose tokens were saved since their last build. */
@@ -13,7 +13,7 @@ export const noteBuilt = (projectRoot: string): void => void unbuilt.delete(proj
 export async function buildSavedTokens(projectRoot: string): Promise<void> {
   if (!unbuilt.has(projectRoot)) return;
   try {
-    if (resolveProjectPaths(projectRoot).tokenLayout.build) return;
+    if (resolveTokenLayout(projectRoot).build) return;
     await rebuildTokensAllPlatforms(projectRoot);
     noteBuilt(projectRoot);
   } catch (error) {

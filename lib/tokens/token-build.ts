@@ -9,11 +9,10 @@ import { findNameClashes, formatNameClashes } from '../../common/tokens/token-pl
 import { flattenTokens, referenceTarget } from '../../common/tokens/token-tree.ts';
 import { inTurn } from '../files/atomic-file.ts';
 import { readBrandsManifest } from '../layout/brands-manifest.ts';
-import { requireReadableConfig } from '../layout/corvalen-config.ts';
 import { declaredLibraryRoot, isScaffoldedLibraryDir } from '../layout/library-root.ts';
 import { getActivePlatformContext, getPlatformContext } from '../layout/platform-context.ts';
 import { readPlatformsManifest } from '../layout/platforms-manifest.ts';
-import { type ProjectPaths, resolveProjectPaths } from '../layout/project-paths.ts';
+import { requireTokenLayout, resolveTokenLayout } from '../layout/token-layout.ts';
 import {
   brandDirPath,
   layerIds,
@@ -50,67 +49,86 @@ export interface TokenBuildReport {
  * then fails with what went wrong in each.
  */
 export function rebuildTokensAllPlatforms(projectRoot: string, brand?: string): Promise<TokenBuildReport> {
-  return inBuildTurn(projectRoot, brand, async (paths, builtBrand) => {
-    const { tokenLayout: layout } = paths;
+  return inBuildTurn(projectRoot, brand, async (layout, builtBrand) => {
     if (layout.build) {
       await runConfiguredTokenBuild(projectRoot, layout, builtBrand);
-      const warning = inParagraphs(await warnOfFaults(layout, builtBrand), await warnOfClashes(layout, builtBrand));
+      const layers = await readLayersLeniently(layout, builtBrand);
+      const warning = inParagraphs(await warnOfFaults(layout, builtBrand, layers), warnOfClashes(layout, layers));
       return { warning, leftOut: [], unloadedFonts: [] };
     }
-    const { platforms } = await readPlatformsManifest(paths.platformsManifestPath);
-    let input: Promise<PreparedInput> | undefined;
-    let allowed: Promise<void> | undefined;
-    const buildAll = async (prepare: () => Promise<PreparedInput>) => {
-      input = undefined;
-      const outcomes = await Promise.all(
-        [...new Set(platforms)].map(async (id) => {
-          try {
-            const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
-            // A library at a declared place has a token build of its own; one without a configuration isn't set up.
-            if (declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir)) return [];
-            allowed ??= requirePrograms(projectRoot);
-            await allowed;
-            input ??= prepare();
-            return [{ ...(await buildLibrary(await input, dsLibDir)), libraryDir: dsLibDir }];
-          } catch (error) {
-            return [{ id, failure: (error as Error).message }];
-          }
-        }),
-      );
-      return outcomes.flat();
-    };
-    const outcomes = await buildAll(() => prepareInput(layout, builtBrand));
-    const failures = outcomes.filter((outcome) => 'failure' in outcome);
-    // The tokens are no reason, whatever may be wrong with them.
-    await allowed;
+    const found = await findLibraries(projectRoot);
+    const unusable = found.filter((one) => 'failure' in one);
+    const libraries = found.filter((one) => 'libraryDir' in one);
+    if (libraries.length === 0) {
+      if (unusable.length > 0) throw new Error(formatFailures(unusable));
+      await noteBrokenReferences(projectRoot, []);
+      return { warning: NO_LIBRARY, leftOut: [], unloadedFonts: [] };
+    }
+    await requirePrograms(projectRoot);
+    const input = prepareInput(layout, builtBrand);
+    const outcomes = await buildEach(libraries, input);
+    const failures = [...unusable, ...outcomes.filter((outcome) => 'failure' in outcome)];
     if (failures.length > 0) {
       // One reference that leads nowhere fails the whole build, and others' work would never show.
       const sound = await composeBuildInput(layout, builtBrand, { withBrokenReferences: true }).catch(() => null);
       const broken = sound?.leftOut.filter(({ cause }) => cause === 'target') ?? [];
-      if (sound && broken.length > 0) await buildAll(async () => ({ ...sound, warning: null }));
+      if (sound && broken.length > 0) await buildEach(libraries, Promise.resolve({ ...sound, warning: null }));
       await noteBrokenReferences(projectRoot, broken);
       throw new Error(formatFailures(failures));
     }
     await noteBrokenReferences(projectRoot, []);
-    if (!input) return { warning: NO_LIBRARY, leftOut: [], unloadedFonts: [] };
-    const built = outcomes.filter((outcome) => 'stderr' in outcome);
-    const { warning, leftOut } = await input;
-    const brandLayout = layoutOfBrand(layout, builtBrand);
+    const { warning, leftOut, documents } = await input;
     const unloadedFonts = await findUnloadedFonts(
-      await readLayersLeniently(layout, builtBrand),
-      await readBrandFontConfig(brandDirPath(brandLayout, builtBrand)),
-      built.map(({ libraryDir }) => libraryDir),
+      documents,
+      await readBrandFontConfig(brandDirPath(layout, builtBrand)),
+      libraries.map(({ libraryDir }) => libraryDir),
     );
-    return {
-      warning: inParagraphs(warning, ...warningsIn(built.map(({ stderr }) => stderr))),
-      leftOut,
-      unloadedFonts,
-    };
+    const remarks = warningsIn(outcomes.flatMap((outcome) => ('stderr' in outcome ? outcome.stderr : [])));
+    return { warning: inParagraphs(warning, ...remarks), leftOut, unloadedFonts };
   });
 }
 
+interface Library {
+  id: string;
+  libraryDir: string;
+}
+
+interface Failure {
+  id: string;
+  failure: string;
+}
+
+const failureOf = (id: string, error: unknown): Failure => ({ id, failure: (error as Error).message });
+
+/** Those that take the project's tokens, and the platforms that can't be read. */
+async function findLibraries(projectRoot: string): Promise<(Library | Failure)[]> {
+  const { platforms } = await readPlatformsManifest(projectRoot);
+  const found = [...new Set(platforms)].map(async (id) => {
+    try {
+      const { dsLibDir, conventions } = await getPlatformContext(projectRoot, id);
+      // A library at a declared place has a token build of its own; one without a configuration isn't set up.
+      return declaredLibraryRoot(conventions) !== null || !isConfigured(dsLibDir) ? [] : { id, libraryDir: dsLibDir };
+    } catch (error) {
+      return failureOf(id, error);
+    }
+  });
+  return (await Promise.all(found)).flat();
+}
+
+function buildEach(libraries: Library[], input: Promise<PreparedInput>): Promise<(ProcessOutput | Failure)[]> {
+  return Promise.all(
+    libraries.map(async ({ id, libraryDir }) => {
+      try {
+        return await buildLibrary(await input, libraryDir);
+      } catch (error) {
+        return failureOf(id, error);
+      }
+    }),
+  );
+}
+
 /** A mistake in the tokens fails every library, and is told once. */
-function formatFailures(failures: { id: string; failure: string }[]): string {
+function formatFailures(failures: Failure[]): string {
   const byFailure = Map.groupBy(failures, ({ failure }) => failure);
   return [...byFailure].map(([text, all]) => `[${all.map(({ id }) => id).join(', ')}] ${text}`).join('\n\n');
 }
@@ -121,7 +139,7 @@ const NO_LIBRARY =
 /** Whether there is anything to run for a library. One at a declared place builds its own, unless the project does it. */
 export function hasTokenBuild(projectRoot: string, conventions: PlatformConventions): boolean {
   if (!managesTokens(conventions)) return false;
-  return declaredLibraryRoot(conventions) === null || !!resolveProjectPaths(projectRoot).tokenLayout.build;
+  return declaredLibraryRoot(conventions) === null || !!resolveTokenLayout(projectRoot).build;
 }
 
 /** Builds a brand's stylesheets into one library, by default the active platform's. */
@@ -130,10 +148,10 @@ export function runStyleDictionaryBuild(
   brand?: string,
   libraryDir?: string,
 ): Promise<ProcessOutput> {
-  return inBuildTurn(projectRoot, brand, async ({ tokenLayout: layout, platformsDir }, builtBrand) => {
+  return inBuildTurn(projectRoot, brand, async (layout, builtBrand) => {
     if (layout.build) return runConfiguredTokenBuild(projectRoot, layout, builtBrand);
     const library = libraryDir ?? (await getActivePlatformContext(projectRoot)).dsLibDir;
-    if (!isScaffoldedLibraryDir(platformsDir, library)) {
+    if (!isScaffoldedLibraryDir(projectRoot, library)) {
       throw new Error(
         `No token build for this platform: its library at ${library} is not one Corvalen scaffolded. Declare the project's own build as tokens.build in corvalen.yml.`,
       );
@@ -154,7 +172,7 @@ export async function buildCopiedTokens(
   brand: string,
   libraryDir: string,
 ): Promise<ProcessOutput> {
-  return buildLibrary(await prepareInput(layout, brand), libraryDir);
+  return buildLibrary(await prepareInput(layoutOfBrand(layout, brand), brand), libraryDir);
 }
 
 type PreparedInput = BuildInput & { warning: string | null };
@@ -163,32 +181,30 @@ type PreparedInput = BuildInput & { warning: string | null };
 function inBuildTurn<Result>(
   projectRoot: string,
   brand: string | undefined,
-  build: (paths: ProjectPaths, brand: string) => Promise<Result>,
+  build: (layout: TokenLayout, brand: string) => Promise<Result>,
 ): Promise<Result> {
   return inTurn(projectRoot, async () => {
-    requireReadableConfig(projectRoot);
-    const paths = resolveProjectPaths(projectRoot);
-    return build(paths, brand ?? (await readBrandsManifest(paths.tokenLayout)).active);
+    const layout = requireTokenLayout(projectRoot);
+    const builtBrand = brand ?? (await readBrandsManifest(layout)).active;
+    return build(layoutOfBrand(layout, builtBrand), builtBrand);
   });
 }
 
-async function prepareInput(project: TokenLayout, brand: string): Promise<PreparedInput> {
-  const layout = layoutOfBrand(project, brand);
+async function prepareInput(layout: TokenLayout, brand: string): Promise<PreparedInput> {
   const input = await composeBuildInput(layout, brand);
   await writeBrandResolver(layout, brand);
   const orphans = input.modes.flatMap((mode) => mode.orphans);
   const warning = inParagraphs(
     formatLeftOut(input.leftOut),
     formatOrphanWarning(layout, brand, orphans),
-    await warnOfClashes(layout, brand),
+    warnOfClashes(layout, input.documents),
   );
   if (warning) console.warn(`[tokens] ${warning}`);
   return { ...input, warning };
 }
 
 /** The project's own build reads the documents by itself, so nothing can be kept from it. */
-async function warnOfFaults(layout: TokenLayout, brand: string): Promise<string | null> {
-  const layers = await readLayersLeniently(layout, brand);
+async function warnOfFaults(layout: TokenLayout, brand: string, layers: TokenLayers): Promise<string | null> {
   const valuesAt = (documents: TokenLayers) =>
     leaveOutFaults(documents).leftOut.filter(({ cause }) => cause === 'value');
   const faults = valuesAt(layers);
@@ -203,8 +219,7 @@ async function warnOfFaults(layout: TokenLayout, brand: string): Promise<string 
 }
 
 /** Whoever reads or builds a broken document tells of it. */
-async function readLayersLeniently(project: TokenLayout, brand: string, mode?: string): Promise<TokenLayers> {
-  const layout = layoutOfBrand(project, brand);
+async function readLayersLeniently(layout: TokenLayout, brand: string, mode?: string): Promise<TokenLayers> {
   const read = async (id: string) => {
     const path = mode === undefined ? tokenFilePath(layout, brand, id) : modeFilePath(layout, brand, id, mode);
     return [id, (path && (await readTokenDocumentLeniently(path))) || {}] as const;
@@ -212,21 +227,15 @@ async function readLayersLeniently(project: TokenLayout, brand: string, mode?: s
   return new Map(await Promise.all(layerIds(layout).map(read)));
 }
 
-async function warnOfClashes(layout: TokenLayout, brand: string): Promise<string | null> {
-  const tokens = [...(await readLayersLeniently(layout, brand)).values()].flatMap((document) =>
-    flattenTokens(document),
-  );
+function warnOfClashes({ cssPrefix }: TokenLayout, layers: TokenLayers): string | null {
+  const tokens = [...layers.values()].flatMap((document) => flattenTokens(document));
   // Another spelling of the token that it refers to has the same value.
   const own = tokens.filter(({ path, token }) => {
     const target = referenceTarget(token.$value);
     return target === null || tokenPathToCssVar(target) !== tokenPathToCssVar(path);
   });
-  return formatNameClashes(
-    findNameClashes(
-      own.map(({ path }) => path),
-      layout.cssPrefix,
-    ),
-  );
+  const paths = own.map(({ path }) => path);
+  return formatNameClashes(findNameClashes(paths, cssPrefix));
 }
 
 const inParagraphs = (...texts: (string | null)[]) => texts.filter(Boolean).join('\n\n') || null;

@@ -2,7 +2,7 @@ import { setTimeout } from 'node:timers/promises';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { freshProject, type Project } from '../../e2e/harness/project.ts';
 import { withGateClosed } from '../files/project-gate.ts';
-import { resolveProjectPaths } from '../layout/project-paths.ts';
+import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { changeTokens, saveTokens } from './token-changes.ts';
 
 const PRIMITIVE = 'tokens/default/primitive.tokens.json';
@@ -125,7 +125,7 @@ describe('what is made here', () => {
 
 describe('what comes from elsewhere', () => {
   const take = (changes: Parameters<typeof changeTokens>[2], brand = 'default') =>
-    changeTokens(resolveProjectPaths(project.root).tokenLayout, brand, changes);
+    changeTokens(resolveTokenLayout(project.root), brand, changes);
 
   it('is taken as it is, in the documents of any brand, and leaves the rest as it was written', async () => {
     const text = `{
@@ -176,7 +176,7 @@ describe('what comes from elsewhere', () => {
 }
 `;
     const paths = ['brand.tan', 'brand.100', 'lime', 'brand.deep.sea', 'brand.aqua', 'age.old'];
-    const { tokenLayout } = resolveProjectPaths(project.root);
+    const tokenLayout = resolveTokenLayout(project.root);
     const make = (path: string) => saveTokens(project.root, { changes: [change(path, token(path, 'color'), null)] });
     const meet = (path: string) => take([change(path, token(path, 'color'))]);
     const ends = [];

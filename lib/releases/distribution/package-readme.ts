@@ -7,7 +7,7 @@ import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
 import { block, packageExample, withSpecs } from '../../components/package-example.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
 import { type PlatformContext, projectOf } from '../../layout/platform-context.ts';
-import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { specsFolder } from '../../layout/project-paths.ts';
 import { modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 import { resolveTemplatePath } from '../../settings/template-path.ts';
 import type { ReleasedComponent } from './package-entry.ts';
@@ -46,7 +46,7 @@ async function isGenerated(text: string): Promise<boolean> {
 
 async function packageReadme(about: Package): Promise<string> {
   const { name, framework, platform, components, layout, brand } = about;
-  const offered = await withSpecs(platform, resolveProjectPaths(projectOf(platform)).specsDir, components);
+  const offered = await withSpecs(platform, specsFolder(projectOf(platform)), components);
   const example = await packageExample({ name, framework, library: platform, components: offered });
   const paragraphs = [
     `# ${name}`,

@@ -3,7 +3,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest';
 import { freshProject, type Project } from '../../../e2e/harness/project.ts';
 import { heedLinksOf } from '../../files/outward-links.ts';
 import { getPlatformContext } from '../../layout/platform-context.ts';
-import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { copyProject } from './project-copy.ts';
 
 const LIBRARY = 'platforms/react/ds-lib';
@@ -26,7 +26,7 @@ const copy = async () =>
   copyProject({
     workspace: workspace.root,
     platform: await getPlatformContext(project.root, 'react'),
-    layout: resolveProjectPaths(project.root).tokenLayout,
+    layout: resolveTokenLayout(project.root),
     brands: ['default'],
   });
 

@@ -8,7 +8,7 @@ import { isFolder, upwards } from '../../files/folders.ts';
 import { leadsOut } from '../../files/outward-links.ts';
 import { isWithin, portableRelative } from '../../files/portable-path.ts';
 import { getPlatformContext, type PlatformContext } from '../../layout/platform-context.ts';
-import { resolveProjectPaths } from '../../layout/project-paths.ts';
+import { specsFolder } from '../../layout/project-paths.ts';
 import { syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
 import { brandDirPath } from '../../layout/token-paths.ts';
 import { FONT_CONFIG_FILENAME } from '../../tokens/font-support.ts';
@@ -43,7 +43,7 @@ export async function copyProject({
 
 /** They say how the components are used. */
 async function copySpecs(projectRoot: string, workspace: string): Promise<void> {
-  const [from, to] = [projectRoot, workspace].map((root) => resolveProjectPaths(root).specsDir) as [string, string];
+  const [from, to] = [specsFolder(projectRoot), specsFolder(workspace)];
   for (const file of (await readSpecIndex(from)).files) {
     const path = join(from, file);
     // A link may lead out of the project.

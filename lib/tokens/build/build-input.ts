@@ -34,6 +34,8 @@ export interface BuildInput {
   layout: TokenLayout;
   brand: string;
   dir: string;
+  /** What the layers' files hold. */
+  documents: TokenLayers;
   modes: ModeInput[];
   /** What the documents hold and no stylesheet gets. */
   leftOut: LeftOutToken[];
@@ -65,7 +67,7 @@ export async function composeBuildInput(
       leftOut.push(...composed.leftOut);
     }
   }
-  return { layout, brand, dir, modes, leftOut };
+  return { layout, brand, dir, documents: layers, modes, leftOut };
 }
 
 /** A broken document is told here, since the build would name its copy. Missing ones are left out. */
