@@ -8,9 +8,8 @@ import { flattenTokens } from '../common/tokens/token-tree.ts';
 import { execNode, execNpm, execNpx } from '../lib/process/spawn-utils.ts';
 import { resolveTemplatePath } from '../lib/settings/template-path.ts';
 import { brokenReferences } from '../lib/tokens/broken-references.ts';
-import { ensureFontBuildScript } from '../lib/tokens/font-support.ts';
 import { buildImportProposal } from '../lib/tokens/import-proposal.ts';
-import { writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
+import { writeFontBuildScript, writeStyleDictionaryConfig } from '../lib/tokens/library-configuration.ts';
 import { rebuildTokensAllPlatforms, runStyleDictionaryBuild } from '../lib/tokens/token-build.ts';
 import { readTokenLayers } from '../lib/tokens/token-documents.ts';
 import { writeCorvalenConfig } from '../lib/tokens/write-config.ts';
@@ -283,7 +282,7 @@ test('an open page never meets a half-written stylesheet, nor a new one that say
   });
   const library = project.at('platforms/react/ds-lib');
   await writeStyleDictionaryConfig(library, '');
-  await ensureFontBuildScript(library);
+  await writeFontBuildScript(library, '');
   const builds = {
     studio: () => runStyleDictionaryBuild(project.root),
     library: async () => {

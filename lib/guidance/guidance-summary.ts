@@ -36,16 +36,12 @@ export function summarizeGuidanceForAgent(guidance: SystemGuidance): string {
     .trimEnd();
 }
 
-/** Four characters a token, roughly. */
-export function estimateGuidanceTokens(guidance: SystemGuidance): number {
-  return Math.ceil(summarizeGuidanceForAgent(guidance).length / 4);
-}
-
 export async function readGuidanceResult(projectRoot: string): Promise<GuidanceReadResult> {
   const { guidance, ...fault } = await openGuidance(projectRoot);
   if (!guidance) return { guidance, summary: null, tokenEstimate: 0, ...fault };
   const summary = summarizeGuidanceForAgent(guidance);
-  return { guidance, summary, tokenEstimate: estimateGuidanceTokens(guidance) };
+  // Four characters a token, roughly.
+  return { guidance, summary, tokenEstimate: Math.ceil(summary.length / 4) };
 }
 
 function section(title: string, lines: (string | number | undefined)[]): string[] {

@@ -10,7 +10,7 @@ import { rm } from '../files/held-files.ts';
 import { requireReadable } from '../permissions/file-access.ts';
 
 /** The design brief, in the project's root. */
-export const DESIGN_MD_FILENAME = 'DESIGN.md';
+const DESIGN_MD_FILENAME = 'DESIGN.md';
 const DESIGN_MD_MAX_BYTES = 512 * 1024;
 const MAX_IMAGES = 8;
 const IMAGE_TYPES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];

@@ -53,9 +53,9 @@ export async function openGuidance(projectRoot: string): Promise<OpenedGuidance>
   return parseGuidance(await readTextFile(path).catch(() => null));
 }
 
-export function stringifyGuidance(guidance: unknown): string {
+function stringifyGuidance(guidance: SystemGuidance): string {
   // Folded lines would change a whole paragraph in the project's history for one word.
-  return HEADING + stringify(normalizeGuidance(guidance), { lineWidth: 0, aliasDuplicateObjects: false });
+  return HEADING + stringify(guidance, { lineWidth: 0, aliasDuplicateObjects: false });
 }
 
 /**

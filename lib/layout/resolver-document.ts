@@ -249,7 +249,7 @@ function readModifier(name: string, value: Record<string, unknown>, notes: strin
   return { kind: 'modifier', name, defaultContext, contexts };
 }
 
-export function fileSources(sources: unknown, notes: string[], where: string): string[] {
+function fileSources(sources: unknown, notes: string[], where: string): string[] {
   if (!Array.isArray(sources)) return [];
   return sources.flatMap((source) => {
     if (typeof source === 'string') return source === '' ? [] : [source];

@@ -16,10 +16,6 @@ export interface SyncScope {
   layer: string;
 }
 
-export function modeLayerId(layerId: string, mode: string): string {
-  return `${layerId}${MODE_LAYER_SEPARATOR}${mode}`;
-}
-
 export function parseSyncLayerId(syncLayerId: string): { layer: string; mode: string | null } {
   const at = syncLayerId.indexOf(MODE_LAYER_SEPARATOR);
   if (at === -1) return { layer: syncLayerId, mode: null };
@@ -29,7 +25,9 @@ export function parseSyncLayerId(syncLayerId: string): { layer: string; mode: st
 export function overlayLayers(layout: TokenLayout): OverlayLayer[] {
   return layerIds(layout)
     .filter((layer) => layerHasModes(layout, layer))
-    .flatMap((layer) => overlayModes(layout).map((mode) => ({ id: modeLayerId(layer, mode), layer, mode })));
+    .flatMap((layer) =>
+      overlayModes(layout).map((mode) => ({ id: `${layer}${MODE_LAYER_SEPARATOR}${mode}`, layer, mode })),
+    );
 }
 
 export function syncLayerIds(layout: TokenLayout): string[] {

@@ -35,10 +35,6 @@ export function findLayer(layout: TokenLayout, layerId: string): TokenLayer | nu
   return layout.layers.find((layer) => layer.id === layerId) ?? null;
 }
 
-export function isSharedLayer(layout: TokenLayout, layerId: string): boolean {
-  return findLayer(layout, layerId)?.shared ?? false;
-}
-
 export function layerIds(layout: TokenLayout): string[] {
   return layout.layers.map((layer) => layer.id);
 }

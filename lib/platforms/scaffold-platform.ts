@@ -12,8 +12,11 @@ import { platformsFolder } from '../layout/project-paths.ts';
 import { storybookSettings } from '../layout/storybook-settings.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
-import { ensureFontBuildScript } from '../tokens/font-support.ts';
-import { STYLE_DICTIONARY_CONFIG, writeStyleDictionaryConfig } from '../tokens/library-configuration.ts';
+import {
+  STYLE_DICTIONARY_CONFIG,
+  writeFontBuildScript,
+  writeStyleDictionaryConfig,
+} from '../tokens/library-configuration.ts';
 import { runStyleDictionaryBuild } from '../tokens/token-build.ts';
 import { createLibrary } from './create-library.ts';
 import { applyCustomElementPrefix } from './custom-element-prefix.ts';
@@ -67,7 +70,7 @@ export async function scaffoldPlatform(
       await writeStorybookConfig(dsLibDir, platformId, conventions, tokenLayout.modes);
     }
     await ensureStorybookVitestConfig(dsLibDir);
-    await ensureFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
+    await writeFontBuildScript(dsLibDir, tokenLayout.cssPrefix);
     const tokenConfig = join(dsLibDir, STYLE_DICTIONARY_CONFIG);
     if (!existsSync(tokenConfig)) await copyStyleDictionaryConfig(projectRoot, dsLibDir);
     if (!existsSync(tokenConfig)) await writeStyleDictionaryConfig(dsLibDir, tokenLayout.cssPrefix);

@@ -9,7 +9,7 @@ import { readJson, readJsonLeniently, writeJson } from '../files/json-file.ts';
 import { setConfigValue } from '../layout/config-edit.ts';
 import { platformLibraryDir } from '../layout/library-root.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
-import { createDefaultFontConfig, FONT_CONFIG_FILENAME } from '../tokens/font-support.ts';
+import { FONT_CONFIG_FILENAME } from '../tokens/font-support.ts';
 
 const EMPTY_TOKEN_DOCUMENT = { $schema: 'https://tr.designtokens.org/format/' };
 const COMPONENT_TOKENS = 'component.tokens.json';
@@ -30,7 +30,7 @@ async function writeEmptyTokenPack(directory: string): Promise<void> {
   const documents = ['primitive.tokens.json', 'semantic.tokens.json', COMPONENT_TOKENS];
   await Promise.all([
     ...documents.map((name) => writeJson(join(directory, name), EMPTY_TOKEN_DOCUMENT)),
-    writeJson(join(directory, FONT_CONFIG_FILENAME), createDefaultFontConfig()),
+    writeJson(join(directory, FONT_CONFIG_FILENAME), { imports: [], faces: [] }),
   ]);
 }
 

@@ -8,9 +8,10 @@ import { flushTree } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
 import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
+import { syncableScopes, syncDocumentPath, syncLayerIds } from '../layout/sync-documents.ts';
 import { requireTokenLayout } from '../layout/token-layout.ts';
-import { brandDirPath, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
-import { ensureBrandFontConfigFromPrimitive, FONT_CONFIG_FILENAME, hasOwnFontConfig } from './font-support.ts';
+import { brandDirPath, findLayer, layerIds, tokenFilePath } from '../layout/token-paths.ts';
+import { ensureBrandFontConfig, FONT_CONFIG_FILENAME, hasOwnFontConfig } from './font-support.ts';
 import { rebuildTokensAllPlatforms } from './token-build.ts';
 
 export async function listBrands(projectRoot: string): Promise<BrandList> {
@@ -91,12 +92,9 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
   };
   try {
     await makeFolder(to);
-    const modes = [undefined, ...overlayModes(layout)];
-    const pathOf = (brand: string, id: string, mode?: string) =>
-      mode === undefined ? tokenFilePath(layout, brand, id) : modeFilePath(layout, brand, id, mode);
-    for (const [id, mode] of own.flatMap((layer) => modes.map((one) => [layer.id, one] as const))) {
-      const path = pathOf(name, id, mode);
-      const text = path && (await readTextFile(pathOf(source, id, mode) as string));
+    for (const { layer } of syncableScopes(layout, [name])) {
+      const path = syncDocumentPath(layout, name, layer);
+      const text = path && (await readTextFile(syncDocumentPath(layout, source, layer) as string));
       if (!path || text === null) continue;
       await makeFolder(dirname(path));
       await updateFile(path, (present) => {
@@ -110,7 +108,7 @@ async function copyBrand(layout: TokenLayout, source: string, name: string): Pro
       const copy = cp(join(from, fonts), join(to, fonts), { recursive: true, force: false });
       await copy.then(() => flushTree(join(to, fonts))).catch(() => {});
     }
-    await ensureBrandFontConfigFromPrimitive(to, layout);
+    await ensureBrandFontConfig(to, layout);
   } catch (error) {
     for (const path of created.reverse()) await rm(path, { recursive: true, force: true });
     throw error;
@@ -142,10 +140,9 @@ async function removeBrandFiles(layout: TokenLayout, name: string, others: strin
 
 /** The brand's documents; with `all`, also its mode overlays and font configuration. */
 function filesOf(layout: TokenLayout, brand: string, all: boolean): string[] {
-  const layers = layout.layers.filter((layer) => !layer.shared).map(({ id }) => id);
-  const overlays = layers.flatMap((id) => overlayModes(layout).map((mode) => modeFilePath(layout, brand, id, mode)));
+  const ids = (all ? syncLayerIds : layerIds)(layout).filter((id) => !findLayer(layout, id)?.shared);
   return [
-    ...layers.map((id) => tokenFilePath(layout, brand, id)),
-    ...(all ? [...overlays, join(brandDirPath(layout, brand), FONT_CONFIG_FILENAME)] : []),
+    ...ids.map((id) => syncDocumentPath(layout, brand, id)),
+    all ? join(brandDirPath(layout, brand), FONT_CONFIG_FILENAME) : null,
   ].filter((path) => path !== null);
 }

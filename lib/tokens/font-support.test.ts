@@ -6,12 +6,8 @@ import { freshProject, Project } from '../../e2e/harness/project.ts';
 import { heedLinksOf } from '../files/outward-links.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { runProcess } from '../process/run-process.ts';
-import {
-  buildFontArtifacts,
-  ensureBrandFontConfigFromPrimitive,
-  ensureFontBuildScript,
-  saveFonts,
-} from './font-support.ts';
+import { buildFontArtifacts, ensureBrandFontConfig, saveFonts } from './font-support.ts';
+import { writeFontBuildScript } from './library-configuration.ts';
 
 const BRAND = 'tokens/default';
 const LIBRARY = 'platforms/react/ds-lib';
@@ -20,7 +16,7 @@ const stacks = (fontFamily: object) => ({ [`${BRAND}/primitive.tokens.json`]: { 
 const faceWith = (face: object) => ({ faces: [{ family: 'Brand', sources: [{ path: 'fonts/a.woff2' }], ...face }] });
 
 const build = (project: Project, prefix = '') =>
-  buildFontArtifacts(project.at(BRAND), project.at(LIBRARY), undefined, prefix);
+  buildFontArtifacts(project.at(BRAND), project.at(LIBRARY), 'primitive.tokens.json', prefix);
 const runScript = (project: Project, env = {}) =>
   runProcess(process.execPath, ['scripts/build-font-assets.mjs'], { cwd: project.at(LIBRARY), env });
 
@@ -75,7 +71,7 @@ describe('fonts.css', () => {
     ]);
 
     await project.lay({ [`${LIBRARY}/src/tokens/fonts.css`]: '' });
-    await ensureFontBuildScript(project.at(LIBRARY), 'ds');
+    await writeFontBuildScript(project.at(LIBRARY), 'ds');
     await runScript(project);
     expect(await project.text(`${LIBRARY}/src/tokens/fonts.css`)).toBe(fromStudio);
     await runScript(project, { SD_PREFIX: '' });
@@ -135,7 +131,7 @@ describe('font files', () => {
       [`${LIBRARY}/src/tokens/fonts/old.woff2`]: '',
     });
     await expect(build(project)).rejects.toThrow(message);
-    await ensureFontBuildScript(project.at(LIBRARY));
+    await writeFontBuildScript(project.at(LIBRARY), '');
     await expect(runScript(project)).rejects.toMatchObject({ code: 1 });
     expect(await project.files(`${LIBRARY}/src`)).toEqual(['tokens/fonts/old.woff2']);
   });
@@ -169,8 +165,7 @@ it.each([
 });
 
 describe('fonts.json', () => {
-  const read = (project: Project) =>
-    ensureBrandFontConfigFromPrimitive(project.at(BRAND), resolveTokenLayout(project.root));
+  const read = (project: Project) => ensureBrandFontConfig(project.at(BRAND), resolveTokenLayout(project.root));
 
   it('is created when missing and put in order when untidy, without a shared palette', async () => {
     const project = await freshProject({ [`${BRAND}/semantic.tokens.json`]: {} });

@@ -1,11 +1,9 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { renderStyleDictionaryConfig } from '../../common/tokens/css-prefix.ts';
 import type { FontConfig } from '../../common/tokens/font-config.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
 import { isRecord, isSameValue } from '../../common/values/records.ts';
-import { writeFileAtomic } from '../files/atomic-file.ts';
 import { isFolder } from '../files/folders.ts';
 import { InvalidJsonError, passOverInvalidJson, readJson, readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { leadsOut, requireWritable } from '../files/outward-links.ts';
@@ -33,17 +31,10 @@ interface FontAssets {
 const SCRIPT_PATH = resolveTemplatePath('platforms', FONT_BUILD_SCRIPT);
 const fontScript = (): Promise<FontScript> => import(pathToFileURL(SCRIPT_PATH).href);
 
-export function createDefaultFontConfig(): FontConfig {
-  return { imports: [], faces: [] };
-}
-
-/** Never fails: a missing or broken file reads as the fallback. */
-export async function readBrandFontConfig(
-  brandDir: string,
-  fallback: FontConfig = createDefaultFontConfig(),
-): Promise<FontConfig> {
-  const stored = await readJsonLeniently(join(brandDir, FONT_CONFIG_FILENAME));
-  return stored === undefined ? fallback : (await fontScript()).normalizeFontConfig(stored);
+/** Never fails: a missing or broken file names no fonts. */
+export async function readBrandFontConfig(brandDir: string): Promise<FontConfig> {
+  const { normalizeFontConfig } = await fontScript();
+  return normalizeFontConfig(await readJsonLeniently(join(brandDir, FONT_CONFIG_FILENAME)));
 }
 
 /** Saves the active brand's fonts. Keeps a file that holds no JSON: it may have taken its owner some work. */
@@ -61,7 +52,7 @@ export async function saveFonts(projectRoot: string, config: FontConfig): Promis
 }
 
 /** The brand's fonts. In a token tree of Corvalen's own, a missing file is created and an untidy one put in order. */
-export async function ensureBrandFontConfigFromPrimitive(brandDir: string, layout: TokenLayout): Promise<FontConfig> {
+export async function ensureBrandFontConfig(brandDir: string, layout: TokenLayout): Promise<FontConfig> {
   const isOurs = !layout.hostOwned && readCorvalenConfig(layout.projectRoot).fault === null;
   if (isOurs && (await isFolder(brandDir))) {
     const { normalizeFontConfig } = await fontScript();
@@ -95,8 +86,8 @@ function isOtherContent(stored: unknown): boolean {
 export async function buildFontArtifacts(
   brandDir: string,
   libraryDir: string,
-  stackDocument = 'primitive.tokens.json',
-  prefix = '',
+  stackDocument: string,
+  prefix: string,
 ): Promise<void> {
   const { readFontAssets, writeFontAssets } = await fontScript();
   const assets = await readFontAssets({ brandDir, stackDocument, prefix });
@@ -110,10 +101,4 @@ export async function buildFontArtifacts(
     if (!(await stat(source).catch(() => null))?.isFile()) throw new Error(`Missing font source: ${path}`);
   }
   await writeFontAssets(stylesheets, assets);
-}
-
-/** Gives a library the script that writes its fonts without Corvalen. */
-export async function ensureFontBuildScript(libraryDir: string, prefix = ''): Promise<void> {
-  const script = await readFile(SCRIPT_PATH, 'utf8');
-  await writeFileAtomic(join(libraryDir, 'scripts', FONT_BUILD_SCRIPT), renderStyleDictionaryConfig(script, prefix));
 }

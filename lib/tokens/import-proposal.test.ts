@@ -325,6 +325,21 @@ it('recommends a tree of the older form, but none that would open empty', async 
   expect(proposals[0]?.dryRun.layers).toMatchObject([{ tokenCount: 1, sample: { path: 'red', value: 'red' } }]);
 });
 
+it('proposes a tree although its resolver names a mode outside the project, and says so', async () => {
+  const modes = { light: ['light.tokens.json'], dark: ['../../dark.tokens.json'] };
+  await project.lay({
+    'design/light.tokens.json': PALETTE,
+    'design/resolver.json': {
+      modifiers: [
+        { name: 'brand', contexts: { a: ['light.tokens.json'] } },
+        { name: 'mode', contexts: modes },
+      ],
+    },
+  });
+  const { proposals } = await buildImportProposal(project.root);
+  expect(proposals[0]?.dryRun.notes).toEqual([expect.stringContaining('"../../dark.tokens.json" lies outside')]);
+});
+
 it('tells per layer why it cannot be used', async () => {
   await project.lay({
     'design/a.tokens.json': '{',

@@ -15,7 +15,6 @@ import { tokenFilePath } from '../layout/token-paths.ts';
 import { withoutAlternatives } from './discovery/alternative-documents.ts';
 import { dryRunConfig } from './discovery/config-dry-run.ts';
 import { detectCssPrefix } from './discovery/css-prefix-inference.ts';
-import { collectTokenPaths } from './discovery/imported-tokens.ts';
 import { type FoundDocument, findDocuments } from './discovery/left-out.ts';
 import { proposeConfigForCandidate, renderCorvalenYaml } from './discovery/proposed-config.ts';
 import {
@@ -27,6 +26,7 @@ import {
 import { soundestFirst } from './discovery/soundest-first.ts';
 import { detectTokenBuild, type ScriptSelector } from './discovery/token-build-detection.ts';
 import { candidatesFromScan } from './discovery/tree-candidates.ts';
+import { tokensOf } from './older-form.ts';
 
 const MAX_PROPOSALS = 5;
 
@@ -75,7 +75,7 @@ async function propose(
   { docsUrl, selectScript }: ProposalOptions,
 ): Promise<TokenConfigProposal> {
   const { candidate, notes, modes, layerIds } = await withoutAlternatives(root, found);
-  const cssPrefix = await detectCssPrefix(root, candidate, scan.cssFiles, scan.limits);
+  const cssPrefix = await detectCssPrefix(root, found, scan.cssFiles);
   const { prefix, builtCss } = cssPrefix;
   const build = await detectTokenBuild(root, candidate.dir, { builtCss, selectScript });
   const config = proposeConfigForCandidate(candidate, {
@@ -97,13 +97,13 @@ async function propose(
 }
 
 /** What the project reads as before any change. */
-export async function describeCurrentLayout(root: string): Promise<CurrentLayoutSummary> {
+async function describeCurrentLayout(root: string): Promise<CurrentLayoutSummary> {
   const layout = resolveTokenLayout(root);
   const manifest = await readJsonLeniently(layout.brandsManifestPath);
   const active = isRecord(manifest) && typeof manifest.active === 'string' ? manifest.active : '';
   const counts = layout.layers.map(async ({ id }) => {
     const path = tokenFilePath(layout, active || layout.preferredBrand, id);
-    return path ? collectTokenPaths(await readJsonLeniently(path)).length : 0;
+    return path ? tokensOf(await readJsonLeniently(path)).length : 0;
   });
   return {
     // A path that leaves the project reads as no document.

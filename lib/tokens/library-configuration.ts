@@ -1,15 +1,15 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { inLineEndsOf } from '../../common/text/line-ends.ts';
 import { renderStyleDictionaryConfig } from '../../common/tokens/css-prefix.ts';
-import { readTextFile, updateFile, writeFileAtomic } from '../files/atomic-file.ts';
+import { updateFile, writeFileAtomic } from '../files/atomic-file.ts';
 import { resolveTemplatePath } from '../settings/template-path.ts';
 
 export const STYLE_DICTIONARY_CONFIG = 'style-dictionary.config.js';
 export const FONT_BUILD_SCRIPT = 'build-font-assets.mjs';
 /** Tells a font script that Corvalen wrote, and may replace, from the project's own. */
-export const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.json.';
+const FONT_BUILD_SCRIPT_MARKER = 'Generated from tokens/<brand>/fonts.json.';
 
 /** SHA-256 of the template's text in each version that was handed out, and of the present one, which comes last. */
 export const TEMPLATE_HASHES = [
@@ -20,39 +20,50 @@ export const TEMPLATE_HASHES = [
 const BAKED_PREFIX = /(?<=process\.env\.SD_PREFIX \?\? ')[^']*(?=')/;
 
 /** Gives a library the configuration of its token build, in place of any that it has. */
-export async function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
-  await writeFileAtomic(
-    join(libraryDir, STYLE_DICTIONARY_CONFIG),
-    renderStyleDictionaryConfig(await template(), prefix),
-  );
+export function writeStyleDictionaryConfig(libraryDir: string, prefix: string): Promise<void> {
+  return writeFromTemplate(configurationIn(libraryDir), prefix);
+}
+
+/** Gives a library the script that writes its fonts without Corvalen. */
+export function writeFontBuildScript(libraryDir: string, prefix: string): Promise<void> {
+  return writeFromTemplate(fontScriptIn(libraryDir), prefix);
 }
 
 /** Replaces an earlier version of the configuration, with its faults, unless anyone has changed so much as a blank. */
-export async function renewStyleDictionaryConfig(libraryDir: string, hashes = TEMPLATE_HASHES): Promise<void> {
-  const path = join(libraryDir, STYLE_DICTIONARY_CONFIG);
-  const text = (await readTextFile(path)) ?? '';
-  const [prefix = ''] = BAKED_PREFIX.exec(text) ?? [];
-  // Git on Windows gives the files that it checks out other line ends.
-  const hash = hashOf(text.replace(BAKED_PREFIX, '{{cssPrefix}}').replaceAll('\r\n', '\n'));
-  if (!hashes.slice(0, -1).includes(hash)) return;
-  const renewed = (await template()).replaceAll('{{cssPrefix}}', () => prefix);
-  await writeFileAtomic(path, inLineEndsOf(text, renewed));
+export function renewStyleDictionaryConfig(libraryDir: string, hashes = TEMPLATE_HASHES): Promise<void> {
+  return renew(configurationIn(libraryDir), (text) => {
+    // Git on Windows gives the files that it checks out other line ends.
+    const plain = text.replace(BAKED_PREFIX, '{{cssPrefix}}').replaceAll('\r\n', '\n');
+    return hashes.slice(0, -1).includes(hashOf(plain));
+  });
 }
 
 /** Gives a library the present script for its fonts. The script itself says that changes in it are lost. */
-export async function renewFontBuildScript(libraryDir: string): Promise<void> {
-  const script = await readFile(resolveTemplatePath('platforms', FONT_BUILD_SCRIPT), 'utf8');
-  await updateFile(join(libraryDir, 'scripts', FONT_BUILD_SCRIPT), (text) => {
-    if (!text?.includes(FONT_BUILD_SCRIPT_MARKER)) return null;
+export function renewFontBuildScript(libraryDir: string): Promise<void> {
+  return renew(fontScriptIn(libraryDir), (text) => text.includes(FONT_BUILD_SCRIPT_MARKER));
+}
+
+const configurationIn = (libraryDir: string) => join(libraryDir, STYLE_DICTIONARY_CONFIG);
+const fontScriptIn = (libraryDir: string) => join(libraryDir, 'scripts', FONT_BUILD_SCRIPT);
+
+async function writeFromTemplate(path: string, prefix: string): Promise<void> {
+  await writeFileAtomic(path, renderStyleDictionaryConfig(await templateOf(path), prefix));
+}
+
+/** The library keeps its prefix. */
+function renew(path: string, isOurs: (text: string) => boolean): Promise<void> {
+  return updateFile(path, async (text) => {
+    if (text === null || !isOurs(text)) return null;
     const [prefix = ''] = BAKED_PREFIX.exec(text) ?? [];
+    const template = await templateOf(path);
     const renewed = inLineEndsOf(
       text,
-      script.replaceAll('{{cssPrefix}}', () => prefix),
+      template.replaceAll('{{cssPrefix}}', () => prefix),
     );
     return renewed === text ? null : renewed;
   });
 }
 
-export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');
+const templateOf = (path: string) => readFile(resolveTemplatePath('platforms', basename(path)), 'utf8');
 
-const template = () => readFile(resolveTemplatePath('platforms', STYLE_DICTIONARY_CONFIG), 'utf8');
+export const hashOf = (text: string): string => createHash('sha256').update(text).digest('hex');

@@ -1,6 +1,5 @@
 import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
 import { fieldsOf, isRecord, isSameValue } from '../../common/values/records.ts';
-import { collectTokens } from './discovery/imported-tokens.ts';
 
 /**
  * Many published token packages are in the form that Style Dictionary had before the DTCG's: `value`, `type` and
@@ -8,19 +7,26 @@ import { collectTokens } from './discovery/imported-tokens.ts';
  * so that the package's own build goes on.
  */
 
-/** A document is of one form or the other: beside a `$value`, a `value` is a group's name. */
-function isOlderForm(document: unknown): document is TokenDocument {
-  return isRecord(document) && flattenTokens(document).length === 0 && collectTokens(document).length > 0;
+/** As a DTCG document, whichever form it is in: beside a `$value`, a `value` is a group's name. */
+export function toDtcg(document: TokenDocument): TokenDocument {
+  if (flattenTokens(document).length > 0) return document;
+  const older = read(document);
+  return flattenTokens(older).length > 0 ? older : document;
 }
 
-/** As a DTCG document, whichever form it is in. */
-export function toDtcg(document: TokenDocument): TokenDocument {
-  return isOlderForm(document) ? read(document) : document;
+export interface ReadToken {
+  path: string;
+  value: unknown;
+}
+
+/** What the editor shows of a document that others may have written. */
+export function tokensOf(document: unknown): ReadToken[] {
+  return flattenTokens(toDtcg(fieldsOf(document))).map(({ path, token }) => ({ path, value: token.$value }));
 }
 
 /** In the form of the document that it replaces or joins. Tokens that didn't change stay as their owner wrote them. */
 export function inFormOf(stored: unknown, next: TokenDocument): TokenDocument {
-  if (!isOlderForm(stored)) return next;
+  if (!isRecord(stored) || toDtcg(stored) === stored) return next;
   // Style Dictionary could do without the ending only from its third version on.
   return written(next, stored, LONG_REFERENCE.test(JSON.stringify(stored)) ? '.value}' : '}');
 }

@@ -11,7 +11,7 @@ import { readCorvalenConfig } from '../layout/corvalen-config.ts';
 import { brandDirPath } from '../layout/token-paths.ts';
 import { brokenReferences } from './broken-references.ts';
 import { readBuiltCssVariables } from './built-css.ts';
-import { ensureBrandFontConfigFromPrimitive, fontConfigFault } from './font-support.ts';
+import { ensureBrandFontConfig, fontConfigFault } from './font-support.ts';
 import { readBrandDocuments } from './read-document.ts';
 import { noteOnUnread } from './unread-tokens.ts';
 import { requireLayer, writeDocument } from './write-document.ts';
@@ -43,7 +43,7 @@ export async function readTokenLayers(projectRoot: string): Promise<TokenFiles> 
       fontFolder: portableRelative(projectRoot, join(brandDir, 'fonts')),
     },
     cssVariables: await readBuiltCssVariables(projectRoot),
-    fonts: await ensureBrandFontConfigFromPrimitive(brandDir, layout).catch(() => undefined),
+    fonts: await ensureBrandFontConfig(brandDir, layout).catch(() => undefined),
   };
 }
 

@@ -3,8 +3,7 @@ import type { TokenDocument } from '../../common/tokens/token-tree.ts';
 import type { KeepSaved } from '../files/atomic-file.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { findLayer, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
-import { collectTokens } from './discovery/imported-tokens.ts';
-import { inFormOf } from './older-form.ts';
+import { inFormOf, tokensOf } from './older-form.ts';
 import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
 
 /** A document of a brand: a layer's own, or a mode's overlay of it. */
@@ -64,7 +63,7 @@ export async function writeDocument(
 async function firstWithTokens(paths: string[]): Promise<unknown> {
   for (const path of paths) {
     const document = await readJsonLeniently(path);
-    if (collectTokens(document).length > 0) return document;
+    if (tokensOf(document).length > 0) return document;
   }
   return undefined;
 }

@@ -4,7 +4,7 @@ import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { findLayer, modeFileName } from '../../layout/token-paths.ts';
 
 /** The vendor key in `$extensions` under which a mode's tokens are marked; libraries' token build reads it. */
-export const CORVALEN_EXTENSION = 'com.corvalen';
+const CORVALEN_EXTENSION = 'com.corvalen';
 
 export interface OverlaidTree {
   tree: TokenDocument;

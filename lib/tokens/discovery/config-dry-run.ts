@@ -13,11 +13,12 @@ import { isRecord } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
+import { overlayLayers, syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
-import { layoutOfBrand, modeFilePath, overlayModes, tokenFilePath } from '../../layout/token-paths.ts';
-import type { ImportedToken } from './imported-tokens.ts';
+import { layerIds, layoutOfBrand } from '../../layout/token-paths.ts';
+import { type ReadToken, tokensOf } from '../older-form.ts';
 import { type FoundDocument, leftOutOf } from './left-out.ts';
-import { contentOf, danglingReferences, tokenSetsOf, tokensOf } from './tree-documents.ts';
+import { contentOf, danglingReferences, tokenSetsOf } from './tree-documents.ts';
 
 /** Reads a project as it would read with a proposed config. Never fails and writes nothing. */
 export async function dryRunConfig(
@@ -34,14 +35,16 @@ export async function dryRunConfig(
   );
   const layers = documents.map(({ report }) => report);
   const relative = (path: string) => portableRelative(layout.projectRoot, path);
+  const placesOf = (brand: string, ids: string[]) =>
+    ids.map((id) => placeOf(layout, brand, id)).filter((place) => typeof place === 'string');
+  const astray = overlayLayers(layout)
+    .map(({ id }) => placeOf(layout, brandRead, id))
+    .filter((place) => place instanceof Error);
   return {
     layers,
     brands: shown.map((name) => ({
       name,
-      documentsFound: layout.layers.filter((layer) => {
-        const path = documentPath(layout, layer, name);
-        return typeof path === 'string' && existsSync(path);
-      }).length,
+      documentsFound: placesOf(name, layerIds(layout)).filter((path) => existsSync(path)).length,
       isDefault: name === layout.defaultBrand,
     })),
     defaultBrand: layout.defaultBrand,
@@ -51,22 +54,26 @@ export async function dryRunConfig(
     hostOwned: layout.hostOwned,
     brandsManifestPath: relative(layout.brandsManifestPath),
     cssPrefix: layout.cssPrefix,
-    notes: [...layout.notes, ...documents.flatMap(({ note }) => note ?? [])],
+    notes: [
+      ...layout.notes,
+      ...documents.flatMap(({ note }) => note ?? []),
+      ...new Set(astray.map(({ message }) => message)),
+    ],
     tokensRead: layers.reduce((sum, layer) => sum + layer.tokenCount, 0),
     danglingReferences: danglingReferences(documents.map(({ tokens }) => contentOf(tokens))),
-    leftOut: leftOutOf(found, new Set(documentPaths(layout, shown).map(relative))),
+    leftOut: leftOutOf(found, new Set(shown.flatMap((brand) => placesOf(brand, syncLayerIds(layout))).map(relative))),
   };
 }
 
 interface TriedLayer {
   report: DryRunLayerReport;
-  tokens: ImportedToken[];
+  tokens: ReadToken[];
   note?: string;
 }
 
 async function tryLayer(layout: TokenLayout, layer: TokenLayer, brand: string): Promise<TriedLayer> {
   const { id, label, shared } = layer;
-  const path = documentPath(layout, layer, brand);
+  const path = placeOf(layout, brand, id);
   const report = { id, label, shared, file: layer.file, exists: false, tokenCount: 0, sample: null };
   const failed = (error: string, exists = false) => ({ report: { ...report, exists, error }, tokens: [] });
   if (path instanceof Error) return failed(path.message);
@@ -96,27 +103,16 @@ function noteOnTokenSets(document: unknown, file: string): string | undefined {
   return `${file} holds ${sets.length} token sets of a design tool. Export each set to a document of its own, or their references lead nowhere.`;
 }
 
-/** Every document that the layout reads for any of the brands. */
-function documentPaths(layout: TokenLayout, brands: string[]): string[] {
-  const paths = brands.flatMap((brand) =>
-    layout.layers.flatMap((layer) => [
-      documentPath(layout, layer, brand),
-      ...overlayModes(layout).map((mode) => modeFilePath(layout, brand, layer.id, mode)),
-    ]),
-  );
-  return paths.filter((path) => typeof path === 'string');
-}
-
-/** The layer's document, or why it has none: a resolver may name files outside the project. */
-function documentPath(layout: TokenLayout, layer: TokenLayer, brand: string): string | Error {
+/** A document's place, or why it has none: a resolver may name files outside the project. */
+function placeOf(layout: TokenLayout, brand: string, id: string): string | Error {
   try {
-    return tokenFilePath(layout, brand, layer.id) ?? '';
+    return syncDocumentPath(layout, brand, id) ?? '';
   } catch (error) {
     return error as Error;
   }
 }
 
-export function sampleFromDocument(document: unknown): { tokenCount: number; sample: TokenSample | null } {
+function sampleFromDocument(document: unknown): { tokenCount: number; sample: TokenSample | null } {
   const tokens = tokensOf(document);
   const [first] = tokens;
   return {
@@ -125,7 +121,7 @@ export function sampleFromDocument(document: unknown): { tokenCount: number; sam
   };
 }
 
-export function displayValue(value: unknown): string {
+function displayValue(value: unknown): string {
   if (typeof value !== 'object' || value === null) return String(value);
   if (isRecord(value) && typeof value.hex === 'string') return value.hex;
   const text = JSON.stringify(value);

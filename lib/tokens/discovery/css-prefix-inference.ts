@@ -1,11 +1,8 @@
-import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CssPrefixInference, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { definedCustomProperties, tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { readSmallTextFile } from '../../files/atomic-file.ts';
-import { readJsonLeniently } from '../../files/json-file.ts';
-import { collectTokenPaths } from './imported-tokens.ts';
-import { childPath, isTokenDocument, type ScanLimits } from './scan-token-trees.ts';
+import { readTreeDocuments } from './tree-documents.ts';
 
 const MIN_MATCHES = 3;
 /** The share of a stylesheet's custom properties that must be tokens before it counts as output of a token build. */
@@ -27,9 +24,9 @@ export async function detectCssPrefix(
   root: string,
   candidate: TokenTreeCandidate,
   cssFiles: string[],
-  limits: ScanLimits,
 ): Promise<CssPrefixInference> {
-  const paths = await readTokenPathsForCandidate(root, candidate);
+  const documents = await readTreeDocuments(root, candidate);
+  const paths = [...new Set(documents.flatMap((document) => [...document.paths]))];
   const answer = (found: Partial<CssPrefixInference>): CssPrefixInference => ({
     prefix: null,
     builtCss: [],
@@ -41,7 +38,7 @@ export async function detectCssPrefix(
   if (paths.length === 0) return answer({ reason: 'No tokens could be read.' });
 
   const bodies = new Set(paths.map((path) => tokenPathToCssVar(path).slice(2)));
-  const built = await findBuiltStylesheets(root, cssFiles.slice(0, limits.maxCssFiles), bodies);
+  const built = await findBuiltStylesheets(root, cssFiles, bodies);
   const local = built.filter(({ path }) => sharedSegments(path, candidate.dir) > 0);
   const considered = local.length > 0 ? local : built;
 
@@ -71,19 +68,6 @@ export async function detectCssPrefix(
     });
   }
   return answer({ prefix, builtCss, matched });
-}
-
-export async function readTokenPathsForCandidate(root: string, candidate: TokenTreeCandidate): Promise<string[]> {
-  const directories =
-    candidate.shape === 'flat' ? [candidate.dir] : candidate.brands.map((brand) => childPath(candidate.dir, brand));
-  const paths = new Set<string>();
-  for (const directory of directories) {
-    const listed = await readdir(join(root, directory)).catch(() => []);
-    for (const name of new Set([...listed.filter(isTokenDocument), ...candidate.layerFiles])) {
-      for (const path of collectTokenPaths(await readJsonLeniently(join(root, directory, name)))) paths.add(path);
-    }
-  }
-  return [...paths];
 }
 
 async function findBuiltStylesheets(root: string, cssFiles: string[], bodies: Set<string>): Promise<Stylesheet[]> {
@@ -122,7 +106,7 @@ function chooseBuiltCss(stylesheets: Stylesheet[], prefix: string, dir: string):
 }
 
 /** The number of leading segments that two relative paths have in common. */
-export function sharedSegments(one: string, other: string): number {
+function sharedSegments(one: string, other: string): number {
   const [left, right] = [one.split('/'), other.split('/')];
   const parting = left.findIndex((segment, index) => segment !== right[index]);
   return parting === -1 ? left.length : parting;

@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import type { LeftOutDocument } from '../../../common/tokens/token-import.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
+import { tokensOf } from '../older-form.ts';
 import { documentsOf, type TokenTreeScan } from './scan-token-trees.ts';
-import { tokenSetsOf, tokensOf } from './tree-documents.ts';
+import { tokenSetsOf } from './tree-documents.ts';
 
 /** The documents that are opened only to say what they hold. */
 const MAX_DOCUMENTS = 1000;

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readJsonLeniently } from '../../files/json-file.ts';
-import { tokensOf } from './tree-documents.ts';
+import { tokensOf } from '../older-form.ts';
 
 export interface ScanLimits {
   /** Directory levels below the root that are still entered. */
@@ -29,7 +29,6 @@ export interface DirectoryFindings {
   /** A `tokens.json`, which can be a layer that bears the name of its folder. */
   hasPlainDoc: boolean;
   resolver: boolean;
-  children: string[];
 }
 
 export interface TokenTreeScan {
@@ -37,7 +36,6 @@ export interface TokenTreeScan {
   cssFiles: string[];
   truncated: boolean;
   entriesScanned: number;
-  limits: ScanLimits;
 }
 
 /** Dependencies, build output and the like, at any depth. Names that begin with a dot are skipped anyway. */
@@ -61,7 +59,7 @@ const SKIP_AT_ROOT = new Set(['platforms', 'specs', 'apps']);
 
 /** Walks a project breadth first for token documents, resolver documents and stylesheets. Follows no links. */
 export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMITS): Promise<TokenTreeScan> {
-  const scan: TokenTreeScan = { directories: [], cssFiles: [], truncated: false, entriesScanned: 0, limits };
+  const scan: TokenTreeScan = { directories: [], cssFiles: [], truncated: false, entriesScanned: 0 };
   const queue = [{ dir: '', depth: 0 }];
   for (const { dir, depth } of queue) {
     const entries = await list(join(root, dir));
@@ -70,12 +68,11 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
 
     const isForTokens = FOR_TOKENS.test(dir) && !FOR_TESTS.test(dir);
     const unnamed: string[] = [];
-    const findings: DirectoryFindings = { dir, tokenDocs: [], hasPlainDoc: false, resolver: false, children: [] };
+    const findings: DirectoryFindings = { dir, tokenDocs: [], hasPlainDoc: false, resolver: false };
     for (const entry of entries) {
       const path = childPath(dir, entry.name);
       if (entry.isDirectory()) {
         if (isSkipped(entry.name, depth)) continue;
-        findings.children.push(entry.name);
         if (depth + 1 > limits.maxDepth) scan.truncated = true;
         else if (scan.entriesScanned <= limits.maxEntries) queue.push({ dir: path, depth: depth + 1 });
       } else if (entry.isFile()) {
@@ -92,10 +89,8 @@ export async function scanForTokenTrees(root: string, limits = DEFAULT_SCAN_LIMI
     const documents = await Promise.all(unnamed.map((name) => readJsonLeniently(join(root, dir, name))));
     findings.tokenDocs.push(...unnamed.filter((_, index) => tokensOf(documents[index]).length > 0));
     findings.tokenDocs.sort();
-    const { tokenDocs, hasPlainDoc, resolver, children } = findings;
-    if (tokenDocs.length > 0 || hasPlainDoc || resolver || children.length > 0) {
-      scan.directories.push(findings);
-    }
+    const { tokenDocs, hasPlainDoc, resolver } = findings;
+    if (tokenDocs.length > 0 || hasPlainDoc || resolver) scan.directories.push(findings);
   }
   return scan;
 }

@@ -50,7 +50,7 @@ export async function detectTokenBuild(
 
   const choice = await selectScript(packages, tokenDir, builtCss).catch(() => null);
   if (!choice) return undecided('Could not identify a token build script.');
-  const home = packages.find(({ cwd }) => cwd === choice.cwd || cwd === choice.cwd.replace(/\/$/, ''));
+  const home = packages.find(({ cwd }) => cwd === choice.cwd.replace(/\/$/, ''));
   if (!home || !Object.hasOwn(home.scripts, choice.script)) {
     return undecided(`Suggested "${choice.cwd} ${choice.script}", which is not a script in this project.`);
   }
@@ -59,7 +59,7 @@ export async function detectTokenBuild(
 }
 
 /** From the token directory up to the project root, nearest first. */
-export async function collectPackageScripts(root: string, tokenDir: string): Promise<PackageScripts[]> {
+async function collectPackageScripts(root: string, tokenDir: string): Promise<PackageScripts[]> {
   const packages: PackageScripts[] = [];
   const top = resolve(root);
   let directory = resolve(root, tokenDir);
@@ -76,7 +76,7 @@ export async function collectPackageScripts(root: string, tokenDir: string): Pro
   return packages;
 }
 
-export function tokenNamedCandidates(root: string, packages: PackageScripts[]): BuildScriptCandidate[] {
+function tokenNamedCandidates(root: string, packages: PackageScripts[]): BuildScriptCandidate[] {
   return packages.flatMap((home) =>
     Object.entries(home.scripts)
       .filter(([script]) => TOKEN_SCRIPT_NAME.test(script))
@@ -85,7 +85,7 @@ export function tokenNamedCandidates(root: string, packages: PackageScripts[]): 
 }
 
 /** The first file that a script's body names and that exists, relative to the project root. */
-export function evidenceFor(root: string, { cwd }: PackageScripts, command: string): string | null {
+function evidenceFor(root: string, { cwd }: PackageScripts, command: string): string | null {
   const file = command
     .split(/[\s'"=]+/)
     .filter((word) => /\.([cm]?[jt]s|json)$/.test(word))
@@ -94,6 +94,6 @@ export function evidenceFor(root: string, { cwd }: PackageScripts, command: stri
   return file ? portableRelative(resolve(root), file) : null;
 }
 
-export function toBuildConfig({ cwd, script }: ScriptChoice): TokenBuildCommand {
+function toBuildConfig({ cwd, script }: ScriptChoice): TokenBuildCommand {
   return { command: 'npm', args: ['run', script], ...(cwd !== '.' && { cwd }) };
 }

@@ -1,11 +1,9 @@
 import { join } from 'node:path';
 import { referencesIn } from '../../../common/tokens/left-out-tokens.ts';
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
-import { flattenTokens } from '../../../common/tokens/token-tree.ts';
 import { fieldsOf, isRecord } from '../../../common/values/records.ts';
 import { readJsonLeniently } from '../../files/json-file.ts';
-import { toDtcg } from '../older-form.ts';
-import type { ImportedToken } from './imported-tokens.ts';
+import { type ReadToken, tokensOf } from '../older-form.ts';
 
 /** One file name of a tree, with the tokens that it has in any brand. */
 export interface TreeDocument {
@@ -30,7 +28,7 @@ export function readTreeDocuments(root: string, { dir, shape, brands, layerFiles
   );
 }
 
-export function contentOf(tokens: ImportedToken[]): Omit<TreeDocument, 'file'> {
+export function contentOf(tokens: ReadToken[]): Omit<TreeDocument, 'file'> {
   return {
     paths: new Set(tokens.map(({ path }) => path)),
     values: new Map(tokens.map(({ path, value }) => [path, JSON.stringify(value)])),
@@ -42,12 +40,6 @@ export function contentOf(tokens: ImportedToken[]): Omit<TreeDocument, 'file'> {
 export function danglingReferences(documents: Omit<TreeDocument, 'file'>[]): string[] {
   const references = new Set(documents.flatMap((document) => [...document.references]));
   return [...references].filter((path) => !documents.some(({ paths }) => paths.has(path)));
-}
-
-/** What the editor would show of a document. */
-export function tokensOf(document: unknown): ImportedToken[] {
-  if (!isRecord(document)) return [];
-  return flattenTokens(toDtcg(document)).map(({ path, token }) => ({ path, value: token.$value }));
 }
 
 /** The names of the sets in a design tool's export of several; the first part of every path is one of them. */
