@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { access } from 'node:fs/promises';
-import { isAbsolute, join, posix, relative, resolve, sep, win32 } from 'node:path';
+import { join, posix, relative, resolve, sep, win32 } from 'node:path';
 import {
   conventionText,
   DEFAULT_COMPONENTS_DIR,
@@ -8,6 +8,7 @@ import {
   type PlatformConventions,
 } from '../../common/platforms/platform-conventions.ts';
 import type { TokenLayout } from '../../common/tokens/token-layout.ts';
+import { isWithin } from '../files/portable-path.ts';
 import { platformsFolder } from './project-paths.ts';
 import { storybookSettings } from './storybook-settings.ts';
 import { overlayModes } from './token-paths.ts';
@@ -34,7 +35,7 @@ export function platformLibraryDir(projectRoot: string, platformId: string, conv
     );
   }
   const library = resolve(projectRoot, root);
-  if (liesOutside(projectRoot, library)) {
+  if (!isWithin(projectRoot, library)) {
     throw new LibraryRootError(
       `The ${platformId} platform's paths.libraryRoot "${root}" points outside the project. A library has to live inside the project folder so it can sync.`,
     );
@@ -52,7 +53,7 @@ export function platformSourceDirs(
   const folder = (key: string, usual: string) => {
     const declared = conventionText(conventions, 'paths', key) ?? usual;
     const path = resolve(join(dsLibDir, declared));
-    if (!liesOutside(projectRoot, path)) return path;
+    if (isWithin(projectRoot, path)) return path;
     throw new LibraryRootError(
       `The ${platformId} platform's paths.${key} "${declared}" points outside the project. A library has to live inside the project folder so it can sync.`,
     );
@@ -98,12 +99,7 @@ export async function isPlatformInitialized(libraryDir: string, conventions: Pla
   if ((await exists(join(storybook, 'package.json'))) && (await storybookSettings(storybook)).main) return true;
 
   const components = join(libraryDir, conventionText(conventions, 'paths', 'componentsDir') ?? DEFAULT_COMPONENTS_DIR);
-  return liesOutside(libraryDir, components) && exists(components);
-}
-
-function liesOutside(folder: string, path: string): boolean {
-  const way = relative(folder, path);
-  return way.startsWith('..') || isAbsolute(way);
+  return !isWithin(libraryDir, components) && exists(components);
 }
 
 async function exists(path: string): Promise<boolean> {

@@ -7,6 +7,7 @@ import {
   type TokenLayer,
   type TokenLayout,
 } from '../../common/tokens/token-layout.ts';
+import { isWithin } from '../files/portable-path.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
 
 /**
@@ -116,11 +117,10 @@ export function tokenBuildArgs(build: TokenBuildCommand, brand: string): string[
 
 function documentPath(layout: TokenLayout, brand: string, fileName: string): string {
   const path = join(brandDirPath(layout, brand), fileName);
-  const folders = [layout.baseDir, layout.projectRoot];
-  const lies = (place: string, inFolder: (folder: string) => string) =>
-    folders.some((folder) => resolveAndValidatePath(place, inFolder(folder)) !== null);
+  const isInside = (locate: (path: string) => string) =>
+    [layout.baseDir, layout.projectRoot].some((folder) => isWithin(locate(folder), locate(path)));
   // Behind a link may be anything on this machine, which would be read here, and written over.
-  if (!lies(path, resolve) || !lies(withoutLinks(path), withoutLinks)) {
+  if (!isInside(resolve) || !isInside(withoutLinks)) {
     throw new Error(`The token file "${fileName}" lies outside this project. Correct it in the token configuration.`);
   }
   return path;

@@ -6,7 +6,8 @@ import { inTurn, readTextFile, updateFile } from '../files/atomic-file.ts';
 import { passOver } from '../files/expected-failure.ts';
 import { flushTree } from '../files/flush.ts';
 import { rm } from '../files/held-files.ts';
-import { resolveAndValidatePath, resolveInsideThroughLinks } from '../files/resolve-inside.ts';
+import { isWithin } from '../files/portable-path.ts';
+import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { type BrandsManifest, readBrandsManifest, updateBrandsManifest } from '../layout/brands-manifest.ts';
 import { syncableScopes, syncDocumentPath, syncLayerIds } from '../layout/sync-documents.ts';
 import { requireTokenLayout } from '../layout/token-layout.ts';
@@ -122,7 +123,7 @@ async function removeBrandFiles(layout: TokenLayout, name: string, others: strin
     ...others.flatMap((brand) => [...filesOf(layout, brand, true), brandDirPath(layout, brand)]),
     ...layout.layers.filter((layer) => layer.shared).map(({ id }) => tokenFilePath(layout, name, id) as string),
   ]);
-  const isItsOwn = ![...needed].some((path) => resolveAndValidatePath(path, folder) !== null);
+  const isItsOwn = ![...needed].some((path) => isWithin(folder, path));
   if (isItsOwn && !layout.hostOwned) {
     if ((await resolveInsideThroughLinks(dirname(folder), layout.baseDir)) === null) {
       throw new Error(`${folder} leads out of this project through a link. Remove the brand's files there yourself.`);
