@@ -26,7 +26,7 @@ export async function readTokenDocument(path: string, what: string): Promise<Tok
 }
 
 /** A missing document is an empty one. */
-export async function readDocument(path: string | null, what: string): Promise<TokenDocument> {
+async function readDocument(path: string | null, what: string): Promise<TokenDocument> {
   return (path && (await readTokenDocument(path, what))) || {};
 }
 

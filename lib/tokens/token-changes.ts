@@ -18,7 +18,7 @@ import { inTurn, type KeepSaved } from '../files/atomic-file.ts';
 import { throughGate } from '../files/project-gate.ts';
 import { openActiveBrand } from '../layout/brands-manifest.ts';
 import { layerIds, layoutOfBrand } from '../layout/token-paths.ts';
-import { readBrandDocuments, readDocument } from './read-document.ts';
+import { readBrandDocuments } from './read-document.ts';
 import { describeLayout } from './token-documents.ts';
 import { inOrder } from './token-order.ts';
 import { type DocumentPlace, documentPath, overlayModeOf, writeDocument } from './write-document.ts';
@@ -126,14 +126,10 @@ export function changeTokens(
       const arranged = (document: TokenDocument) => (paths ? inOrder(document, paths) : document);
       if (JSON.stringify(arranged(after)) === JSON.stringify(before)) continue;
       // Another program may have written since.
-      const next = async () => {
-        const stored = await readDocument(path, `Token layer "${layer}"`);
-        return arranged(mergeChange(before, after, stored) as TokenDocument);
-      };
-      const isOrdered = paths !== undefined;
-      await writeDocument(layout, brand, { layer, mode }, next, {
+      const change = (stored: TokenDocument) => arranged(mergeChange(before, after, stored) as TokenDocument);
+      await writeDocument(layout, brand, { layer, mode }, change, {
         isMadeHere: check !== undefined,
-        isOrdered,
+        isOrdered: paths !== undefined,
         keepSaved,
       });
     }

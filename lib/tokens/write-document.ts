@@ -1,10 +1,12 @@
 import type { TokenLayer, TokenLayout } from '../../common/tokens/token-layout.ts';
 import type { TokenDocument } from '../../common/tokens/token-tree.ts';
+import { fieldsOf } from '../../common/values/records.ts';
 import type { KeepSaved } from '../files/atomic-file.ts';
 import { readJsonLeniently, updateJson } from '../files/json-file.ts';
 import { findLayer, layerIds, modeFilePath, overlayModes, tokenFilePath } from '../layout/token-paths.ts';
-import { inFormOf, tokensOf } from './older-form.ts';
-import { syncComponentTokensToOtherBrands } from './shared-keys.ts';
+import { inFormOf, toDtcg, tokensOf } from './older-form.ts';
+import { readTokenDocumentLeniently } from './read-document.ts';
+import { shareKeys } from './shared-keys.ts';
 
 /** A document of a brand: a layer's own, or a mode's overlay of it. */
 export interface DocumentPlace {
@@ -41,22 +43,23 @@ interface WriteDocumentOptions {
   keepSaved?: KeepSaved | undefined;
 }
 
-/** Writes what `next` answers in the form that the file has. It may be asked more than once. */
+/** Writes what `change` makes of the document, in the form that the file has. It may be asked more than once. */
 export async function writeDocument(
   layout: TokenLayout,
   brand: string,
   place: DocumentPlace,
-  next: () => TokenDocument | Promise<TokenDocument>,
+  change: (stored: TokenDocument) => TokenDocument,
   { isMadeHere, isOrdered, keepSaved }: WriteDocumentOptions,
 ): Promise<void> {
   const path = documentPath(layout, brand, place);
   const layer = requireLayer(layout, place.layer);
   if (isMadeHere && layer.shareKeys && overlayModeOf(layout, place.mode) === undefined) {
-    await syncComponentTokensToOtherBrands(layout, brand, layer.id, await next());
+    const stored = (await readTokenDocumentLeniently(path)) ?? {};
+    await shareKeys(layout, brand, layer.id, { before: stored, after: change(stored) });
   }
   const relatives = [layer.id, ...layerIds(layout)].map((id) => tokenFilePath(layout, brand, id) as string);
   const alike = await firstWithTokens([path, ...relatives]);
-  await updateJson(path, async () => inFormOf(alike, await next()), { isOrdered, keepSaved });
+  await updateJson(path, (stored) => inFormOf(alike, change(toDtcg(fieldsOf(stored)))), { isOrdered, keepSaved });
 }
 
 /** A document without tokens, such as a mode's before its first override, takes after its layer or the others. */
