@@ -5,7 +5,6 @@ import type {
   CurrentLayoutSummary,
   TokenConfigProposal,
   TokenImportProposal,
-  TokenTreeCandidate,
 } from '../../common/tokens/token-import.ts';
 import { isRecord } from '../../common/values/records.ts';
 import { readJsonLeniently } from '../files/json-file.ts';
@@ -26,6 +25,7 @@ import {
 import { soundestFirst } from './discovery/soundest-first.ts';
 import { detectTokenBuild, type ScriptSelector } from './discovery/token-build-detection.ts';
 import { candidatesFromScan } from './discovery/tree-candidates.ts';
+import type { ReadTree } from './discovery/tree-documents.ts';
 import { tokensOf } from './older-form.ts';
 
 const MAX_PROPOSALS = 5;
@@ -47,12 +47,12 @@ export async function buildImportProposal(root: string, options: ProposalOptions
   // Many systems keep their tokens in `tokens` too, but arranged in another way: the project would open empty.
   const builtInDir = current.tokensRead > 0 ? 'tokens' : null;
   const found = candidatesFromScan(scan, builtInDir).slice(0, MAX_PROPOSALS);
-  const candidates = (await soundestFirst(root, scan, found, builtInDir)).slice(0, MAX_PROPOSALS);
+  const trees = await soundestFirst(root, scan, found, builtInDir);
   const documents = await findDocuments(root, scan);
   const [proposals, existingConfig] = await Promise.all([
     Promise.all(
-      candidates.map((candidate, rank) =>
-        propose(root, candidate, { scan, documents }, rank === 0 ? options : { ...options, selectScript: null }),
+      trees.map((tree, rank) =>
+        propose(root, tree, { scan, documents }, rank === 0 ? options : { ...options, selectScript: null }),
       ),
     ),
     readFile(join(root, CORVALEN_CONFIG_FILENAME), 'utf8').catch(() => null),
@@ -70,12 +70,12 @@ export async function buildImportProposal(root: string, options: ProposalOptions
 
 async function propose(
   root: string,
-  found: TokenTreeCandidate,
+  tree: ReadTree,
   { scan, documents }: { scan: TokenTreeScan; documents: FoundDocument[] },
   { docsUrl, selectScript }: ProposalOptions,
 ): Promise<TokenConfigProposal> {
-  const { candidate, notes, modes, layerIds } = await withoutAlternatives(root, found);
-  const cssPrefix = await detectCssPrefix(root, found, scan.cssFiles);
+  const { candidate, notes, modes, layerIds } = withoutAlternatives(tree);
+  const cssPrefix = await detectCssPrefix(root, tree, scan.cssFiles);
   const { prefix, builtCss } = cssPrefix;
   const build = await detectTokenBuild(root, candidate.dir, { builtCss, selectScript });
   const config = proposeConfigForCandidate(candidate, {

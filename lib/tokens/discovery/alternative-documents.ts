@@ -2,7 +2,7 @@ import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/
 import { COLOR_SCHEME_MODES } from '../../../common/tokens/token-layout.ts';
 import { type FileNaming, modeNaming } from './mode-naming.ts';
 import { layerNameOf } from './scan-token-trees.ts';
-import { readTreeDocuments, type TreeDocument } from './tree-documents.ts';
+import type { ReadTree, TreeDocument } from './tree-documents.ts';
 
 /** In names of the document that the others are alternatives of, and of one that gives a whole system other values. */
 const USUAL_DEFAULT = /^(default|base|light|medium|desktop)$/i;
@@ -26,10 +26,9 @@ interface Group {
  * Takes documents that give the same tokens other values, such as a dark theme, out of a tree's layers: as layers each
  * would replace the one before. Those of one kind become the project's modes, which can be of one kind only.
  */
-export async function withoutAlternatives(root: string, candidate: TokenTreeCandidate): Promise<WithoutAlternatives> {
+export function withoutAlternatives({ candidate, documents }: ReadTree): WithoutAlternatives {
   // A resolver document says itself which are alternatives.
   if (candidate.hasResolver) return { candidate, layerIds: {}, notes: [] };
-  const documents = await readTreeDocuments(root, candidate);
   const groups = groupAlternatives(documents);
   const replacing = new Set(groups.flatMap(({ others }) => others));
   const single = documents.filter((document) => !replacing.has(document));

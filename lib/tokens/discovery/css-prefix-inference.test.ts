@@ -1,14 +1,13 @@
 import { expect, it } from 'vitest';
-import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { freshProject } from '../../../e2e/harness/project.ts';
 import { detectCssPrefix } from './css-prefix-inference.ts';
+import type { ReadTree } from './tree-documents.ts';
 
 const NAMES = Array.from({ length: 10 }, (_, index) => `size.step${index}`);
-const TREE = { dir: '', shape: 'flat', brands: [], layerFiles: ['a.tokens.json'] } as unknown as TokenTreeCandidate;
+const TREE = { candidate: { dir: '' }, documents: [{ paths: new Set(NAMES) }] } as unknown as ReadTree;
 
 async function infer(definitions: string[]) {
   const { root } = await freshProject({
-    'a.tokens.json': { size: Object.fromEntries(NAMES.map((name) => [name.slice(5), { value: 1 }])) },
     'a.css': `:root { ${definitions.map((name) => `--${name}: 0;`).join(' ')} }`,
   });
   return detectCssPrefix(root, TREE, ['gone.css', 'a.css']);

@@ -1,8 +1,8 @@
 import { join } from 'node:path';
-import type { CssPrefixInference, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
+import type { CssPrefixInference } from '../../../common/tokens/token-import.ts';
 import { definedCustomProperties, tokenPathToCssVar } from '../../../common/tokens/token-names.ts';
 import { readSmallTextFile } from '../../files/atomic-file.ts';
-import { readTreeDocuments } from './tree-documents.ts';
+import type { ReadTree } from './tree-documents.ts';
 
 const MIN_MATCHES = 3;
 /** The share of a stylesheet's custom properties that must be tokens before it counts as output of a token build. */
@@ -22,10 +22,9 @@ interface Stylesheet {
  */
 export async function detectCssPrefix(
   root: string,
-  candidate: TokenTreeCandidate,
+  { candidate, documents }: ReadTree,
   cssFiles: string[],
 ): Promise<CssPrefixInference> {
-  const documents = await readTreeDocuments(root, candidate);
   const paths = [...new Set(documents.flatMap((document) => [...document.paths]))];
   const answer = (found: Partial<CssPrefixInference>): CssPrefixInference => ({
     prefix: null,

@@ -1,6 +1,6 @@
 import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { childPath, type TokenTreeScan } from './scan-token-trees.ts';
-import { danglingReferences, readTreeDocuments } from './tree-documents.ts';
+import { danglingReferences, type ReadTree, readTreeDocuments } from './tree-documents.ts';
 import { findWholeTree } from './whole-tree.ts';
 
 /** A tree that would open empty, or whose build would fail, is no good first choice, however many documents it holds. */
@@ -9,43 +9,41 @@ export async function soundestFirst(
   scan: TokenTreeScan,
   candidates: TokenTreeCandidate[],
   builtInDir: string | null,
-): Promise<TokenTreeCandidate[]> {
-  const faults = new Map(
-    await Promise.all(candidates.map(async (candidate) => [candidate, await faultOf(root, candidate)] as const)),
-  );
+): Promise<ReadTree[]> {
   const trees = await Promise.all(
     candidates.map(async (candidate, rank) => {
+      const part = { candidate, documents: await readTreeDocuments(root, candidate) };
+      const fault = faultOf(part);
       // A folder that needs others is no choice by itself. The first one is whole also where it could do without.
-      const isPart = rank === 0 || faults.get(candidate) === BROKEN_REFERENCES;
-      const whole = isPart ? await wholeAround(root, candidate, scan, builtInDir) : null;
-      return whole ? { tree: whole, fault: 0 } : { tree: candidate, fault: faults.get(candidate) ?? 0 };
+      const isPart = rank === 0 || fault === BROKEN_REFERENCES;
+      const whole = isPart ? await wholeAround(root, part, scan, builtInDir) : null;
+      return whole ? { ...whole, fault: 0 } : { ...part, fault };
     }),
   );
-  const isSame = (one: TokenTreeCandidate, other: TokenTreeCandidate) =>
+  const isSame = ({ candidate: one }: ReadTree, { candidate: other }: ReadTree) =>
     one.dir === other.dir && one.shape === other.shape;
   return trees
-    .filter(({ tree }, index) => trees.findIndex((one) => isSame(one.tree, tree)) === index)
-    .sort((one, other) => one.fault - other.fault)
-    .map(({ tree }) => tree);
+    .filter((tree, index) => trees.findIndex((one) => isSame(one, tree)) === index)
+    .sort((one, other) => one.fault - other.fault);
 }
 
 /** Null also for a system of several brands: a flat tree would mix them. */
-async function wholeAround(root: string, part: TokenTreeCandidate, scan: TokenTreeScan, builtInDir: string | null) {
-  if (part.hasResolver) return null;
+async function wholeAround(root: string, part: ReadTree, scan: TokenTreeScan, builtInDir: string | null) {
+  const { candidate, documents } = part;
+  if (candidate.hasResolver) return null;
   // Read as one brand, most of such a tree would be missing.
-  if (await hasNoBrands(root, part, scan)) return findWholeTree(root, scan, { ...part, documents: [] }, builtInDir);
-  const documents = await readTreeDocuments(root, part);
-  if (part.brands.length > 1 && danglingReferences(documents).length === 0) return null;
-  return findWholeTree(root, scan, { ...part, documents }, builtInDir);
+  if (await hasNoBrands(root, candidate, scan))
+    return findWholeTree(root, scan, { candidate, documents: [] }, builtInDir);
+  const isSystem = candidate.brands.length > 1 && danglingReferences(documents).length === 0;
+  return isSystem ? null : findWholeTree(root, scan, part, builtInDir);
 }
 
 const BROKEN_REFERENCES = 1;
 const NO_TOKENS = 2;
 
-async function faultOf(root: string, candidate: TokenTreeCandidate): Promise<number> {
+function faultOf({ candidate, documents }: ReadTree): number {
   // What a resolver document leaves out is known only once it is followed.
   if (candidate.hasResolver) return 0;
-  const documents = await readTreeDocuments(root, candidate);
   if (documents.every(({ paths }) => paths.size === 0)) return NO_TOKENS;
   return danglingReferences(documents).length > 0 ? BROKEN_REFERENCES : 0;
 }

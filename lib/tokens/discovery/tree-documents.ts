@@ -16,6 +16,12 @@ export interface TreeDocument {
   references: Set<string>;
 }
 
+/** A candidate with what its files hold, in the order of its layers. */
+export interface ReadTree {
+  candidate: TokenTreeCandidate;
+  documents: TreeDocument[];
+}
+
 type Tree = Pick<TokenTreeCandidate, 'dir' | 'shape' | 'brands' | 'layerFiles'>;
 
 export function readTreeDocuments(root: string, { dir, shape, brands, layerFiles }: Tree): Promise<TreeDocument[]> {

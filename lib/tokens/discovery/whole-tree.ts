@@ -1,9 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { documentsOf, isTokensFolder, type TokenTreeScan } from './scan-token-trees.ts';
 import { orderLayerFiles, scoreCandidate } from './tree-candidates.ts';
-import { danglingReferences, readTreeDocuments, type TreeDocument } from './tree-documents.ts';
+import { danglingReferences, type ReadTree, readTreeDocuments, type TreeDocument } from './tree-documents.ts';
 
 /** More layers than that are no tree that anyone could edit here. */
 const MAX_DOCUMENTS = 300;
@@ -24,13 +23,13 @@ const BESIDE_THE_TREE = /(^|\/)(__\w+__|tests?|fixtures?|examples?|demos?|docs?|
 export async function findWholeTree(
   root: string,
   scan: TokenTreeScan,
-  part: Pick<TokenTreeCandidate, 'dir'> & { documents: TreeDocument[] },
+  part: ReadTree,
   builtInDir: string | null,
-): Promise<TokenTreeCandidate | null> {
+): Promise<ReadTree | null> {
   const all = documentsOf(scan).filter((path) => builtInDir === null || !path.startsWith(`${builtInDir}/`));
-  let whole: TokenTreeCandidate | null = null;
+  let whole: ReadTree | null = null;
   let best = sizeOf(part.documents);
-  for (const top of selfAndParents(part.dir)) {
+  for (const top of selfAndParents(part.candidate.dir)) {
     const inside = top === '' ? '' : `${top}/`;
     const files = all
       .filter((path) => path.startsWith(inside))
@@ -47,15 +46,18 @@ export async function findWholeTree(
     const isBetter = size.dangling < best.dangling || (size.dangling === best.dangling && size.tokens > best.tokens);
     if (isBetter && files.some((file) => file.includes('/'))) {
       best = size;
-      const tree = { dir: top, shape: 'flat' as const, brands: [], layerFiles: referredFirst(read) };
+      const documents = referredFirst(read);
       const candidate = {
-        ...tree,
+        dir: top,
+        shape: 'flat' as const,
+        brands: [],
+        layerFiles: documents.map(({ file }) => file),
         sharedFiles: [],
         sharedOwner: null,
         hasResolver: false,
         documentCount: files.length,
       };
-      whole = { ...candidate, score: scoreCandidate(candidate) };
+      whole = { candidate: { ...candidate, score: scoreCandidate(candidate) }, documents };
     }
     // What lies around a package is another system's.
     if (best.dangling === 0 && existsSync(join(root, top, 'package.json'))) break;
@@ -72,7 +74,7 @@ function sizeOf(documents: TreeDocument[]) {
 }
 
 /** Names tell little of the cascade in such trees, so that each document follows those that it refers to. */
-function referredFirst(documents: TreeDocument[]): string[] {
+function referredFirst(documents: TreeDocument[]): TreeDocument[] {
   const owners = new Map<string, TreeDocument[]>();
   for (const document of documents) {
     for (const path of document.paths) owners.set(path, [...(owners.get(path) ?? []), document]);
@@ -86,7 +88,7 @@ function referredFirst(documents: TreeDocument[]): string[] {
     ordered.add(document);
   };
   documents.forEach(place);
-  return [...ordered].map(({ file }) => file);
+  return [...ordered];
 }
 
 function selfAndParents(dir: string): string[] {
