@@ -32,7 +32,6 @@ import { applyModeOverlay, type ModeOrphan, type OverlaidTree } from './mode-ove
 /** What every library's build of a brand reads. Its folders hold one document a layer, under uniform names. */
 export interface BuildInput {
   layout: TokenLayout;
-  brand: string;
   dir: string;
   /** What the layers' files hold. */
   documents: TokenLayers;
@@ -67,7 +66,7 @@ export async function composeBuildInput(
       leftOut.push(...composed.leftOut);
     }
   }
-  return { layout, brand, dir, documents: layers, modes, leftOut };
+  return { layout, dir, documents: layers, modes, leftOut };
 }
 
 /** A broken document is told here, since the build would name its copy. Missing ones are left out. */
