@@ -1,4 +1,4 @@
-import { stringify } from 'yaml';
+import { Document, isScalar, type Scalar, visit, type YAMLMap } from 'yaml';
 import type { ProposedConfig, TokenTreeCandidate } from '../../../common/tokens/token-import.ts';
 import { DEFAULT_BRAND, type TokenBuildCommand } from '../../../common/tokens/token-layout.ts';
 import { layerNameOf, TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
@@ -6,11 +6,13 @@ import { layerNameOf, TOKEN_FILE_SUFFIX } from './scan-token-trees.ts';
 /** Brands that usually own a shared palette. */
 const DEFAULT_BRAND_HINTS = ['default', 'base', 'core', 'brand', 'light'];
 
+type Tokens = ProposedConfig['tokens'];
+
 interface Extras {
   cssPrefix?: string;
   builtCss?: string[];
   build?: TokenBuildCommand;
-  modes?: ProposedConfig['tokens']['modes'];
+  modes?: Tokens['modes'];
   /** By file, where a layer isn't called like its file. */
   layerIds?: Record<string, string>;
 }
@@ -48,107 +50,66 @@ export function pickDefaultBrand(brands: string[]): string {
   return hinted[0] ?? brands[0] ?? DEFAULT_BRAND;
 }
 
+const HEAD = `Corvalen project configuration.
+Written by Corvalen from the token tree it found in this repo. Edit freely —
+every key is optional, and omitting one restores its default.`;
+
+const NO_BUILD = `How this project turns its token JSON into stylesheets. Corvalen could not work
+this out, and a wrong guess is a build that fails on first use — so it is left
+for you to fill in. Without it, Corvalen runs its own Style Dictionary build,
+which a repo owning its pipeline does not have.
+build:
+  command: npm
+  args: ["run", "build:tokens"]
+  cwd: packages/ui`;
+
+/** What stands above each key. */
+const remarks = ({ brandDir, cssPrefix }: Tokens): Record<keyof Tokens, string> => ({
+  dir: 'Where the token tree lives, relative to the project root.',
+  brandDir:
+    brandDir === ''
+      ? 'A flat tree: the layer files sit directly in `dir` rather than in a directory per brand.'
+      : 'How a brand name maps to a directory under `dir`.',
+  defaultBrand: 'The brand that owns shared layers.',
+  layers: `The layers, in cascade order. \`shared: true\` marks one document that every
+brand reads — a palette, typically.`,
+  modes: `Documents that give the same tokens other values. The first mode is the layers
+themselves; \`file\` names the others.`,
+  cssPrefix: `The prefix your token build puts on every CSS custom property, without dashes:
+\`${cssPrefix}\` yields \`--${cssPrefix}-color-background-brand\`.`,
+  builtCss: `The stylesheets your token build emits. These are what Corvalen checks a
+\`var(--x)\` reference against.`,
+  build: `How this project turns its token JSON into stylesheets — a script this repo
+already declares, not a command Corvalen invented. Without it, Corvalen would
+run its own Style Dictionary build, which a repo owning its pipeline does not
+have. Check it is the right one.`,
+});
+
 /** The text of a new `corvalen.yml`, which explains itself. */
 export function renderCorvalenYaml({ tokens }: ProposedConfig, docsUrl?: string): string {
-  const blocks = [
-    tokens.dir !== undefined && [
-      '# Where the token tree lives, relative to the project root.',
-      `dir: ${scalar(tokens.dir)}`,
-    ],
-    tokens.brandDir !== undefined && [
-      tokens.brandDir === ''
-        ? '# A flat tree: the layer files sit directly in `dir` rather than in a directory per brand.'
-        : '# How a brand name maps to a directory under `dir`.',
-      `brandDir: ${scalar(tokens.brandDir)}`,
-    ],
-    tokens.defaultBrand !== undefined && [
-      '# The brand that owns shared layers.',
-      `defaultBrand: ${scalar(tokens.defaultBrand)}`,
-    ],
-    tokens.layers?.length && [
-      '# The layers, in cascade order. `shared: true` marks one document that every',
-      '# brand reads — a palette, typically.',
-      'layers:',
-      ...tokens.layers.flatMap(({ id, file, shared }) => [
-        `  - id: ${scalar(id)}`,
-        ...(file ? [`    file: ${scalar(file)}`] : []),
-        ...(shared ? ['    shared: true'] : []),
-      ]),
-    ],
-    tokens.modes && [
-      '# Documents that give the same tokens other values. The first mode is the layers',
-      '# themselves; `file` names the others.',
-      'modes:',
-      `  contexts: ${flowList(tokens.modes.contexts)}`,
-      `  layers: ${flowList(tokens.modes.layers)}`,
-      `  file: ${scalar(tokens.modes.file)}`,
-    ],
-    tokens.cssPrefix !== undefined && [
-      '# The prefix your token build puts on every CSS custom property, without dashes:',
-      `# \`${tokens.cssPrefix}\` yields \`--${tokens.cssPrefix}-color-background-brand\`.`,
-      `cssPrefix: ${scalar(tokens.cssPrefix)}`,
-    ],
-    tokens.builtCss?.length && [
-      '# The stylesheets your token build emits. These are what Corvalen checks a',
-      '# `var(--x)` reference against.',
-      'builtCss:',
-      ...tokens.builtCss.map((path) => `  - ${scalar(path)}`),
-    ],
-  ].filter((block) => Array.isArray(block));
-  const body = [...blocks.flatMap((block) => [...block, '']), ...buildBlock(tokens.build)];
-  return [
-    '# Corvalen project configuration.',
-    '# Written by Corvalen from the token tree it found in this repo. Edit freely —',
-    '# every key is optional, and omitting one restores its default.',
-    ...(docsUrl ? [`# Reference: ${docsUrl}`] : []),
-    '',
-    'tokens:',
-    ...body.map((line) => (line === '' ? '' : `  ${line}`)),
-    '',
-  ].join('\n');
-}
-
-function buildBlock(build: TokenBuildCommand | undefined): string[] {
-  if (!build) {
-    return [
-      '# How this project turns its token JSON into stylesheets. Corvalen could not work',
-      '# this out, and a wrong guess is a build that fails on first use — so it is left',
-      '# for you to fill in. Without it, Corvalen runs its own Style Dictionary build,',
-      '# which a repo owning its pipeline does not have.',
-      '# build:',
-      '#   command: npm',
-      '#   args: ["run", "build:tokens"]',
-      '#   cwd: packages/ui',
-    ];
+  const document = new Document({ tokens });
+  document.commentBefore = comment(docsUrl ? `${HEAD}\nReference: ${docsUrl}` : HEAD);
+  const block = document.get('tokens') as YAMLMap<Scalar<keyof Tokens>>;
+  for (const [index, { key }] of block.items.entries()) {
+    key.commentBefore = comment(remarks(tokens)[key.value]);
+    key.spaceBefore = index > 0;
   }
-  return [
-    '# How this project turns its token JSON into stylesheets — a script this repo',
-    '# already declares, not a command Corvalen invented. Without it, Corvalen would',
-    '# run its own Style Dictionary build, which a repo owning its pipeline does not',
-    '# have. Check it is the right one.',
-    'build:',
-    `  command: ${scalar(build.command)}`,
-    ...(build.args.length > 0 ? [`  args: ${flowList(build.args)}`] : []),
-    ...(build.cwd ? [`  cwd: ${scalar(build.cwd)}`] : []),
-  ];
-}
-
-/** Plain unless it needs quotes to read back as the same text. */
-function scalar(text: string): string {
-  return yamlLine(text, [text]);
-}
-
-function flowList(texts: string[]): string {
-  return yamlLine(texts, texts);
-}
-
-function yamlLine(value: string | string[], texts: string[]): string {
-  // The writer would spread a line break over lines that don't know their indentation here. JSON is YAML too.
-  if (texts.some((text) => /[\r\n]/.test(text))) return JSON.stringify(value);
-  return stringify(value, {
+  if (!tokens.build) block.comment = `\n${comment(NO_BUILD)}`;
+  visit(document, {
+    Scalar(_, scalar) {
+      // Without quotes a list in one line would lose its line breaks.
+      if (/[\r\n]/.test(String(scalar.value))) scalar.type = 'QUOTE_DOUBLE';
+    },
+    Seq(_, list, path) {
+      // A stylesheet's path takes a line of its own.
+      list.flow = list.items.every(isScalar) && path.at(-1) !== block.items.find(({ key }) => key.value === 'builtCss');
+    },
+  });
+  return document.toString({
     lineWidth: 0,
-    blockQuote: false,
-    collectionStyle: 'flow',
+    doubleQuotedMinMultiLineLength: Number.POSITIVE_INFINITY,
     flowCollectionPadding: false,
-  }).trimEnd();
+  });
 }
+
+const comment = (text: string) => text.replace(/^/gm, ' ');
