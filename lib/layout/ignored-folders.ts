@@ -15,30 +15,22 @@ export async function ensureCorvalenIgnored(projectRoot: string): Promise<void> 
   if (!isReadable) return;
   const staging = portableRelative(projectRoot, resolveTokenLayout(projectRoot).stagingDir);
   const isOwnFolder = !staging.startsWith('..') && !staging.startsWith('.corvalen/');
-  await updateFile(path, (text) => {
-    const present = (text ?? '').split('\n').map((line) => line.trim().replace(/\/$/, ''));
-    const missing = ['.corvalen', ...(isOwnFolder ? [staging] : [])].filter((folder) => !present.includes(folder));
-    return withLines(
-      text,
-      missing.map((folder) => `${folder}/`),
-    );
-  });
+  await ignoreIn(path, ['.corvalen/', ...(isOwnFolder ? [`${staging}/`] : [])]);
 }
 
 /** For a project that is made here, or becomes a repository here: others decide that for themselves. */
 export async function ignoreOutputAndSecrets(folder: string): Promise<void> {
-  await updateFile(join(folder, '.gitignore'), (text) => {
-    const present = (text ?? '').split('\n').map((line) => line.trim());
-    return withLines(
-      text,
-      NEVER_COMMITTED.filter((line) => !present.includes(line)),
-    );
-  });
+  await ignoreIn(join(folder, '.gitignore'), NEVER_COMMITTED);
 }
 
-/** The text of an ignore file with these lines at its end; null when there are none to add. */
-export function withLines(text: string | null, missing: string[]): string | null {
-  if (missing.length === 0) return null;
-  const gap = !text || text.endsWith('\n') ? '' : '\n';
-  return `${text ?? ''}${gap}${missing.join('\n')}\n`;
+/** Adds the lines that an ignore file lacks at its end. */
+export async function ignoreIn(path: string, lines: readonly string[]): Promise<void> {
+  const plain = (line: string) => line.trim().replace(/\/$/, '');
+  await updateFile(path, (text) => {
+    const present = (text ?? '').split('\n').map(plain);
+    const missing = lines.filter((line) => !present.includes(plain(line)));
+    if (missing.length === 0) return null;
+    const gap = !text || text.endsWith('\n') ? '' : '\n';
+    return `${text ?? ''}${gap}${missing.join('\n')}\n`;
+  });
 }

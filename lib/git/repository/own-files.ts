@@ -1,6 +1,5 @@
 import { resolve } from 'node:path';
-import { updateFile } from '../../files/atomic-file.ts';
-import { withLines } from '../../layout/ignored-folders.ts';
+import { ignoreIn } from '../../layout/ignored-folders.ts';
 import { git, type Repository } from '../git-command.ts';
 
 /** What the studio keeps for itself, what a save is about to put in its place, and what npm puts into its libraries. */
@@ -12,11 +11,5 @@ const OWN_FILES = ['.corvalen/', '*.corvalen.tmp', 'node_modules/'];
  */
 export async function keepOwnFilesOut(repository: Repository): Promise<void> {
   const path = await git(repository, ['rev-parse', '--git-path', 'info/exclude']);
-  await updateFile(resolve(repository.folder, path), (text) => {
-    const present = text?.split(/\r?\n/) ?? [];
-    return withLines(
-      text,
-      OWN_FILES.filter((line) => !present.includes(line)),
-    );
-  });
+  await ignoreIn(resolve(repository.folder, path), OWN_FILES);
 }
