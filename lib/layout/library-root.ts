@@ -35,13 +35,14 @@ export function platformLibraryDir(projectRoot: string, platformId: string, conv
     );
   }
   const library = resolve(projectRoot, root);
-  if (!isWithin(projectRoot, library)) {
-    throw new LibraryRootError(
-      `The ${platformId} platform's paths.libraryRoot "${root}" points outside the project. A library has to live inside the project folder so it can sync.`,
-    );
-  }
+  if (!isWithin(projectRoot, library)) throw outside(platformId, 'libraryRoot', root);
   return library;
 }
+
+const outside = (platformId: string, key: string, declared: string) =>
+  new LibraryRootError(
+    `The ${platformId} platform's paths.${key} "${declared}" points outside the project. A library has to live inside the project folder so it can sync.`,
+  );
 
 /** Where a platform's components and recipes lie: anywhere in the project, since the settings arrive by sync too. */
 export function platformSourceDirs(
@@ -54,9 +55,7 @@ export function platformSourceDirs(
     const declared = conventionText(conventions, 'paths', key) ?? usual;
     const path = resolve(join(dsLibDir, declared));
     if (isWithin(projectRoot, path)) return path;
-    throw new LibraryRootError(
-      `The ${platformId} platform's paths.${key} "${declared}" points outside the project. A library has to live inside the project folder so it can sync.`,
-    );
+    throw outside(platformId, key, declared);
   };
   return {
     dsLibDir,

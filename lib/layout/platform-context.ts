@@ -69,7 +69,11 @@ export async function getPlatformContext(projectRoot: string, platformId: string
   const root = platformRoot(projectRoot, platformId);
   const { text, conventions, problem } = await readPlatformYaml(projectRoot, platformId).then(
     (read) => ({ ...read, problem: null }),
-    (error: Error) => ({ text: '', conventions: {}, problem: isMissing(error) ? null : error.message }),
+    (error: NodeJS.ErrnoException) => ({
+      text: '',
+      conventions: {},
+      problem: error.code === 'ENOENT' ? null : error.message,
+    }),
   );
   const folders = platformSourceDirs(projectRoot, platformId, conventions);
   return {
@@ -123,10 +127,6 @@ async function requireOwnFile(projectRoot: string, file: string, name: string): 
   const isInside = (await resolveInsideThroughLinks(file, projectRoot)) !== null;
   if (isInside && readRefusal((await whereItLies(file)) ?? file) === null) return;
   throw new Error(`${name} is a link to a file that isn't the project's own. Put a copy of the settings in its place.`);
-}
-
-function isMissing(error: NodeJS.ErrnoException): boolean {
-  return error.code === 'ENOENT';
 }
 
 /** Ids come from the manifest and from callers outside; one that leads elsewhere names no platform. */
