@@ -13,7 +13,7 @@ import { passOver } from '../files/expected-failure.ts';
 import { portableRelative } from '../files/portable-path.ts';
 import { platformsFolder, specsFolder } from '../layout/project-paths.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
-import { type IndexedPlatform, indexPlatforms, isFile } from './component-index.ts';
+import { type IndexedPlatform, indexPlatforms, isFile } from './consumer/component-index.ts';
 import {
   agentsText,
   link,
@@ -23,14 +23,14 @@ import {
   setupText,
   skillOpening,
   skillText,
-} from './consumer-texts.ts';
+} from './consumer/consumer-texts.ts';
+import { modeText } from './consumer/mode-text.ts';
 import {
   hasManagedSection,
   type ManagedDocument,
   managedSectionOf,
   writeManagedDocuments,
 } from './managed-sections.ts';
-import { modeText } from './mode-text.ts';
 import { type ReleasedPackages, releasedIn, releasedNote } from './released-packages.ts';
 
 const SKILLS = '.agents/skills';

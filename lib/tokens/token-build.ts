@@ -31,10 +31,10 @@ import { runConfiguredTokenBuild } from './build/configured-build.ts';
 import { buildStylesheets } from './build/library-stylesheets.ts';
 import { formatOrphanWarning } from './build/mode-overlay.ts';
 import { warningsIn } from './build/style-dictionary.ts';
+import { findUnloadedFonts } from './build/unloaded-fonts.ts';
 import { buildFontArtifacts, readBrandFontConfig } from './font-support.ts';
 import { renewFontBuildScript, renewStyleDictionaryConfig, STYLE_DICTIONARY_CONFIG } from './library-configuration.ts';
 import { readTokenDocumentLeniently } from './read-document.ts';
-import { findUnloadedFonts } from './unloaded-fonts.ts';
 
 export interface TokenBuildReport {
   /** What the tokens themselves give reason to warn of, those that are left out among it; null for nothing. */

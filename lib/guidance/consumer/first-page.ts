@@ -1,4 +1,4 @@
-import { type OfferedComponent, packageExample } from '../components/package-example.ts';
+import { type OfferedComponent, packageExample } from '../../components/package-example.ts';
 import type { IndexedPlatform } from './component-index.ts';
 
 /** What a new Vite application of each framework begins with. */

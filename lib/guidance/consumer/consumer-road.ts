@@ -1,6 +1,6 @@
 /** The way from a checkout of the design system to a first page in an application. */
-import { isRecord } from '../../common/values/records.ts';
-import { block } from '../components/package-example.ts';
+import { isRecord } from '../../../common/values/records.ts';
+import { block } from '../../components/package-example.ts';
 
 export interface PackedLibrary {
   /** From the project's root, with "/". */

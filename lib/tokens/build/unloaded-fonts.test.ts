@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { freshProject } from '../../e2e/harness/project.ts';
+import { freshProject } from '../../../e2e/harness/project.ts';
 import { findUnloadedFonts } from './unloaded-fonts.ts';
 
 const face = (family: string) => ({ family, sources: [{ path: 'fonts/a.woff2' }] });

@@ -1,12 +1,12 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { FontConfig } from '../../common/tokens/font-config.ts';
-import { likelyType, typeOfName } from '../../common/tokens/likely-type.ts';
-import { resolveValue } from '../../common/tokens/resolved-value.ts';
-import type { TokenLayers } from '../../common/tokens/token-layers.ts';
-import { tokenTypeOf } from '../../common/tokens/token-types.ts';
-import { mapTokens } from '../../common/tokens/typed-tokens.ts';
-import { isRecord } from '../../common/values/records.ts';
+import type { FontConfig } from '../../../common/tokens/font-config.ts';
+import { likelyType, typeOfName } from '../../../common/tokens/likely-type.ts';
+import { resolveValue } from '../../../common/tokens/resolved-value.ts';
+import type { TokenLayers } from '../../../common/tokens/token-layers.ts';
+import { tokenTypeOf } from '../../../common/tokens/token-types.ts';
+import { mapTokens } from '../../../common/tokens/typed-tokens.ts';
+import { isRecord } from '../../../common/values/records.ts';
 
 /** What Windows and macOS bring along, and words that stand for whatever a system has. */
 const SYSTEM_FONTS = new Set(

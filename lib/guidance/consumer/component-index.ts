@@ -1,19 +1,19 @@
 /** What each library of a project offers to those who use its package, as far as its files prove it. */
 import { readdir, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { conventionText, type PlatformConventions } from '../../common/platforms/platform-conventions.ts';
-import { filledText } from '../../common/text/filled-text.ts';
-import { fieldsOf, isRecord } from '../../common/values/records.ts';
-import { readImplementationMetadata } from '../components/component-metadata.ts';
-import { componentsIn, listedNames } from '../components/library-components.ts';
-import { publicComponentExports } from '../components/public-component-exports.ts';
-import { renderingFiles } from '../components/rendering-files.ts';
-import { findSpecFile, type SpecIndex } from '../components/spec-files.ts';
-import { readJson } from '../files/json-file.ts';
-import { LibraryRootError, platformSourceDirs } from '../layout/library-root.ts';
-import { readConventions } from '../layout/platform-context.ts';
-import { platformsManifestPath } from '../layout/platforms-manifest.ts';
-import { platformsFolder } from '../layout/project-paths.ts';
+import { conventionText, type PlatformConventions } from '../../../common/platforms/platform-conventions.ts';
+import { filledText } from '../../../common/text/filled-text.ts';
+import { fieldsOf, isRecord } from '../../../common/values/records.ts';
+import { readImplementationMetadata } from '../../components/component-metadata.ts';
+import { componentsIn, listedNames } from '../../components/library-components.ts';
+import { publicComponentExports } from '../../components/public-component-exports.ts';
+import { renderingFiles } from '../../components/rendering-files.ts';
+import { findSpecFile, type SpecIndex } from '../../components/spec-files.ts';
+import { readJson } from '../../files/json-file.ts';
+import { LibraryRootError, platformSourceDirs } from '../../layout/library-root.ts';
+import { readConventions } from '../../layout/platform-context.ts';
+import { platformsManifestPath } from '../../layout/platforms-manifest.ts';
+import { platformsFolder } from '../../layout/project-paths.ts';
 
 export interface IndexedPlatform {
   id: string;

@@ -1,11 +1,11 @@
 /** The sentences of the consumer guidance. */
-import { isRecord } from '../../common/values/records.ts';
-import { block, type OfferedComponent } from '../components/package-example.ts';
+import { isRecord } from '../../../common/values/records.ts';
+import { block, type OfferedComponent } from '../../components/package-example.ts';
+import { managedSectionOf } from '../managed-sections.ts';
+import { type ReleasedPackage, releasedText } from '../released-packages.ts';
 import { frameworkOf, type IndexedPlatform } from './component-index.ts';
 import { roadText } from './consumer-road.ts';
 import { firstPageText } from './first-page.ts';
-import { managedSectionOf } from './managed-sections.ts';
-import { type ReleasedPackage, releasedText } from './released-packages.ts';
 
 export function link(label: string, target: string): string {
   return `[${label.replace(/[[\]\r\n]/g, '')}](<${target.replaceAll('>', '%3E')}>)`;

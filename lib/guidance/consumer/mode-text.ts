@@ -1,5 +1,5 @@
-import type { TokenLayout } from '../../common/tokens/token-layout.ts';
-import { modeMediaGuard, modeMediaQuery, modeSelector } from '../layout/token-paths.ts';
+import type { TokenLayout } from '../../../common/tokens/token-layout.ts';
+import { modeMediaGuard, modeMediaQuery, modeSelector } from '../../layout/token-paths.ts';
 
 /** How a page shows the tokens' other values, such as those of dark mode. Nothing for tokens with one value each. */
 export function modeText(layout: TokenLayout): string[] {
