@@ -574,6 +574,17 @@ test('a reference that leads nowhere fails the build, and keeps no other token f
   expect(brokenReferences(project.root)).toBeNull();
 });
 
+test('a reference that leads nowhere costs no other token either in a brand that goes without a layer', async () => {
+  const contexts = { small: ['base.json'], large: ['base.json', 'more.json'] };
+  const project = await projectWith({
+    'tokens/resolver.json': { modifiers: [{ name: 'brand', contexts }] },
+    'tokens/base.json': { lost: { $value: '{gone}' }, sound: { $value: '7px' } },
+    'tokens/more.json': {},
+  });
+  await expect(rebuildTokensAllPlatforms(project.root, 'small')).rejects.toThrow('{gone}');
+  expect(await variables(project)).toContain('--sound: 7px;');
+});
+
 test("a library's own configuration that knows no modes keeps the default values", async () => {
   const project = await projectWith({
     'corvalen.yml': 'tokens: { modes: { contexts: [light, dark] } }',
