@@ -23,7 +23,7 @@ beforeEach(async () => {
 });
 
 function layoutOf(tokens: object) {
-  return resolveTokenLayout(root, { tokens }, { configPath: join(root, 'corvalen.yml') });
+  return resolveTokenLayout(root, { tokens });
 }
 
 const inProject = (path: string | null) => path && portableRelative(root, path);

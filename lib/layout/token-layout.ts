@@ -15,7 +15,7 @@ import {
 import { fieldsOf, isRecord } from '../../common/values/records.ts';
 import { parseJson } from '../files/json-file.ts';
 import { resolveAndValidatePath } from '../files/resolve-inside.ts';
-import { isInCloud, readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
+import { CORVALEN_CONFIG_FILENAME, isInCloud, readCorvalenConfig, requireReadableConfig } from './corvalen-config.ts';
 import { deriveFromResolver, type ResolverDerivation } from './resolver-document.ts';
 
 const DEFAULT_TOKENS_DIR = 'tokens';
@@ -31,16 +31,14 @@ const DEFAULT_SHARE_KEYS_LAYER = 'component';
  *
  * @param override a whole config, as `corvalen.yml` would parse, to try in the file's place
  */
-export function resolveTokenLayout(
-  projectRoot: string,
-  override?: Record<string, unknown>,
-  options: { configPath?: string } = {},
-): TokenLayout {
+export function resolveTokenLayout(projectRoot: string, override?: Record<string, unknown>): TokenLayout {
   const {
     config,
     path: configPath,
     fault,
-  } = override ? { config: override, path: options.configPath ?? null, fault: null } : readCorvalenConfig(projectRoot);
+  } = override
+    ? { config: override, path: join(projectRoot, CORVALEN_CONFIG_FILENAME), fault: null }
+    : readCorvalenConfig(projectRoot);
   const tokens = fieldsOf(config.tokens);
   const notes = fault ? [fault] : [];
 

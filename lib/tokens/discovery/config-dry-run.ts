@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type {
   DryRunLayerReport,
   ProposedConfig,
@@ -12,7 +11,6 @@ import { shownPath } from '../../../common/tokens/token-tree.ts';
 import { isRecord } from '../../../common/values/records.ts';
 import { parseJson } from '../../files/json-file.ts';
 import { portableRelative } from '../../files/portable-path.ts';
-import { CORVALEN_CONFIG_FILENAME } from '../../layout/corvalen-config.ts';
 import { overlayLayers, syncDocumentPath, syncLayerIds } from '../../layout/sync-documents.ts';
 import { resolveTokenLayout } from '../../layout/token-layout.ts';
 import { layerIds, layoutOfBrand } from '../../layout/token-paths.ts';
@@ -27,7 +25,7 @@ export async function dryRunConfig(
   brands: string[],
   found: FoundDocument[],
 ): Promise<TokenConfigDryRun> {
-  const layout = resolveTokenLayout(root, { ...config }, { configPath: join(root, CORVALEN_CONFIG_FILENAME) });
+  const layout = resolveTokenLayout(root, { ...config });
   const shown = layout.fixedBrands ?? (brands.length > 0 ? brands : [layout.preferredBrand]);
   const brandRead = shown.find((brand) => brand === layout.preferredBrand) ?? shown[0] ?? layout.preferredBrand;
   const documents = await Promise.all(
