@@ -8,19 +8,15 @@ import { formatForProject, parseJson } from '../files/json-file.ts';
 
 export const RECORD_FILE = '.corvalen.json';
 
-/** Made from the name alone, so that two machines that record the same component write the same. */
-export function defaultComponentId(name: string): string {
-  return componentNameKey(name);
-}
-
+/** By itself made from the name alone, so that two machines that record the same component write the same. */
 export function componentIdOf(metadata: ImplementationMetadata | null, name: string): string {
-  return filledText(metadata?.componentId) ?? defaultComponentId(name);
+  return filledText(metadata?.componentId) ?? componentNameKey(name);
 }
 
 /** The id that a record will bear: one that the name doesn't give was decided, by hand or by a port, and stays. */
 export function nextComponentId(stored: ImplementationMetadata | null, name: string, supplied?: string | null): string {
   const current = componentIdOf(stored, name);
-  return current === defaultComponentId(name) ? (filledText(supplied) ?? current) : current;
+  return current === componentNameKey(name) ? (filledText(supplied) ?? current) : current;
 }
 
 export function parseRecord(text: string | null): ImplementationMetadata | null {
