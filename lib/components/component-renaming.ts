@@ -9,7 +9,7 @@ import { moveFolder } from '../files/folders.ts';
 import { rm } from '../files/held-files.ts';
 import { formatForProject } from '../files/json-file.ts';
 import { throughGate } from '../files/project-gate.ts';
-import { componentIdOf, defaultComponentId, parseRecord, RECORD_FILE } from '../layout/conformance-record.ts';
+import { componentIdOf, parseRecord, RECORD_FILE } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { specsFolder } from '../layout/project-paths.ts';
 import { readImplementationMetadata } from './component-metadata.ts';
@@ -87,6 +87,6 @@ async function renameFiles(folder: string, name: string, next: string): Promise<
 
 function renamedRecord(text: string, name: string, next: string): string {
   const record = parseRecord(text);
-  const isUsual = componentIdOf(record, name) === defaultComponentId(name);
-  return record && isUsual ? formatForProject({ ...record, componentId: defaultComponentId(next) }) : text;
+  const isUsual = componentIdOf(record, name) === componentNameKey(name);
+  return record && isUsual ? formatForProject({ ...record, componentId: componentNameKey(next) }) : text;
 }
