@@ -9,6 +9,7 @@ import { setPage } from '../workspace/page.ts';
 import { platforms } from '../workspace/platforms.ts';
 import { cloudSync, conflictKey, decideConflict, showConflicts } from './cloud-sync.ts';
 import { ConflictCard } from './conflicts/conflict-card.tsx';
+import { contestedFolder } from './conflicts/conflict-list.ts';
 
 /** What this user and a teammate have both changed, for the user to settle. */
 export function ConflictsDialog() {
@@ -64,7 +65,11 @@ function useRebaseObstacle(): (conflict: ComponentConflict) => string | null {
   // It counts as running only once both versions are there.
   const isRebasing = useStore(cloudSync, (now) => Object.values(now.resolving).includes('rebase'));
   const { active, all } = useStore(platforms, (now) => now);
-  return ({ platform, contested }) => {
+  return (conflict) => {
+    const { platform, contested } = conflict;
+    if (contestedFolder(conflict)) {
+      return 'The AI can’t combine components that lie in a folder with others — pick one of the versions';
+    }
     if (contested) return 'The AI only combines components and recipes — pick one of the versions';
     if (platform !== active) {
       const platformName = all.find(({ id }) => id === platform)?.name ?? platform;

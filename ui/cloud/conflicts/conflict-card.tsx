@@ -4,7 +4,7 @@ import type { ComparedFile, ComponentConflict, FileChoice, FileSide } from '../.
 import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { Badge, Button, Spinner } from '../../kit/kit.ts';
 import { eitherOr, mayHoldPictures, readBothVersions } from './both-versions.ts';
-import { type ConflictChoice, theirVersion } from './conflict-list.ts';
+import { type ConflictChoice, contestedFolder, theirVersion } from './conflict-list.ts';
 import { FileChoices } from './file-choices.tsx';
 import { VersionViews } from './version-views.tsx';
 
@@ -21,7 +21,7 @@ export interface ConflictCardProps {
 
 export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, onWatch }: ConflictCardProps) {
   const { name, platform, contested } = conflict;
-  const title = unitLabel(name);
+  const title = contestedFolder(conflict) ?? unitLabel(name);
   const isBusy = busyChoice !== null;
   const [shown, setShown] = useState<FileSide | null>(null);
   const [chosen, setChosen] = useState<FileChoice>({});
