@@ -135,6 +135,15 @@ test('a version is suggested once everything is in the cloud, and becomes a pack
   expect(published.get().outcome?.command).toBe('npm install acme-ui@2.1.0');
 });
 
+test('an open form follows what a teammate publishes, but for what was typed', async () => {
+  await openPublishForm(IN_STEP);
+  published.set({ changelog: 'Rounder' });
+  const before = await answers.getReleaseSuggestion?.(undefined as never);
+  answers.getReleaseSuggestion = () => ({ ...(before as object), suggestedVersion: '2.2.0', suggestedChangelog: '' });
+  await loadReleases();
+  expect(published.get()).toMatchObject({ version: '2.2.0', changelog: 'Rounder' });
+});
+
 test('a version that is refused stays in the form, and none starts a second deploy', async () => {
   answers.cutRelease = () => {
     throw new Error('Version 2.0.0 exists already.');

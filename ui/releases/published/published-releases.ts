@@ -114,7 +114,22 @@ async function loadList(): Promise<void> {
 export async function loadUnpublished(): Promise<void> {
   const isNewest = suggestionTurn();
   const unpublished = await getReleaseSuggestion().catch(() => null);
-  if (isNewest()) published.set({ unpublished });
+  if (!isNewest()) return;
+  published.set({ unpublished });
+  if (unpublished) renewOffer(unpublished);
+}
+
+/** What the form was last given. */
+let offered = { version: '', changelog: '' };
+
+/** A teammate may have published since the form was opened. What the designer has typed stays. */
+function renewOffer({ suggestedVersion, suggestedChangelog }: ReleaseSuggestion): void {
+  const { isFormOpen, isSuggesting, isPublishing, version, changelog } = published.get();
+  if (!isFormOpen || isSuggesting || isPublishing) return;
+  const before = offered;
+  offered = { version: suggestedVersion, changelog: suggestedChangelog };
+  if (version === before.version) published.set({ version: suggestedVersion });
+  if (changelog === before.changelog) published.set({ changelog: suggestedChangelog });
 }
 
 /** The version takes what the cloud has, so this copy's work goes there first. */
@@ -128,7 +143,8 @@ export async function openPublishForm(sync: () => Promise<SyncOutcome>): Promise
   const suggestion = await getReleaseSuggestion().catch(() => null);
   if (!isNewest()) return;
   if (suggestion) {
-    published.set({ version: suggestion.suggestedVersion, changelog: suggestion.suggestedChangelog });
+    offered = { version: suggestion.suggestedVersion, changelog: suggestion.suggestedChangelog };
+    published.set(offered);
     if (isNewestSuggestion()) published.set({ unpublished: suggestion });
   }
   published.set({ isSuggesting: false });
