@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import type { Project } from '../e2e/harness/project.ts';
@@ -87,16 +88,25 @@ test('components are counted and named as the library lists them, and not by the
 });
 
 test('two components of one name stand once among the changes, and are told of before a version is published', async () => {
-  const component = { 'Badge.tsx': 'export const Badge = 1;', 'Badge.stories.tsx': '' };
   for (const place of ['atoms', 'forms']) {
-    const files = Object.entries(component).map(([name, text]) => [`${place}/Badge/${name}`, text]);
-    await components(Object.fromEntries(files));
+    const source = `export const Badge = '${place}';`;
+    await components({ [`${place}/Badge/Badge.tsx`]: source, [`${place}/Badge/Badge.stories.tsx`]: '' });
   }
   await sync();
-  expect(await ask('getReleaseSuggestion')).toMatchObject({
-    suggestedChangelog: '- Badge: added',
-    sharedNames: [expect.stringContaining('atoms/Badge and forms/Badge')],
+  const sharedNames = ['atoms/Badge and forms/Badge have the same name. Rename one of them.'];
+  expect(await ask('getReleaseSuggestion')).toMatchObject({ suggestedChangelog: '- Badge: added', sharedNames });
+  // A deletion stays on this computer.
+  await rm(folder.at(`${COMPONENTS}/forms/Badge`), { recursive: true });
+  await sync();
+  expect(await ask('getReleaseSuggestion')).toMatchObject({ sharedNames });
+  const index = 'platforms/react/ds-lib/src/index.ts';
+  await folder.lay({ [index]: "export { Badge } from './components/atoms/Badge/Badge';\n" });
+  expect(await ask('getReleaseSuggestion')).not.toHaveProperty('sharedNames');
+  await folder.lay({
+    [index]: '',
+    [`${COMPONENTS}/forms/Badge/index.ts`]: "export { Badge as Mark } from './Badge';\n",
   });
+  expect(await ask('getReleaseSuggestion')).not.toHaveProperty('sharedNames');
 });
 
 test('a version is published in whichever brand, also where the cloud builds only one', async () => {

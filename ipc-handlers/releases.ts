@@ -9,13 +9,13 @@ import {
   listReleases,
 } from '../lib/cloud/releases.ts';
 import { missingImports } from '../lib/components/missing-imports.ts';
-import { sharedNames } from '../lib/components/shared-names.ts';
 import { refreshConsumerGuidanceIfEnabled } from '../lib/guidance/consumer-guidance.ts';
 import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
 import { suggestFirstVersion } from '../lib/releases/first-version.ts';
 import { countComponents, countNewest, suggestByComponent } from '../lib/releases/released-components.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
+import { sharedNames } from '../lib/releases/shared-names.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
 import { releaseBrand, UnsharedBrandError } from '../lib/sync/released-brand.ts';
@@ -46,7 +46,7 @@ export const registerReleaseHandlers = () =>
       const [named, missing, alike] = await Promise.all([
         suggestByComponent(projectRoot, config, suggestion).catch(() => suggestion),
         isShared ? missingImports(projectRoot).catch(() => []) : [],
-        isShared ? sharedNames(projectRoot).catch(() => []) : [],
+        sharedNames(projectRoot, config).catch(() => []),
       ]);
       return {
         ...named,

@@ -56,7 +56,7 @@ export interface ReleaseSuggestion {
   diff: ReleaseDiff;
   /** Why no package could be built, in sentences. Only told where the files of the shared copy are here. */
   missingImports?: string[];
-  /** Which components packages will come without, since they can't be told apart, in sentences. As the above. */
+  /** Which components packages will come without, since they can't be told apart, in sentences. */
   sharedNames?: string[];
 }
 
@@ -109,7 +109,7 @@ const LACKS = 'The package comes without ';
 export function lackingSentence(components: readonly string[], names: readonly string[] = []): string {
   const reasons = [
     [components, 'no index.ts exports them. A developer can add that for the next version.'],
-    [names, 'more than one component is called so. Rename or delete the others for the next version.'],
+    [names, 'more than one component is called so. Rename the others for the next version.'],
   ] as const;
   const given = reasons.flatMap(([lacking, reason]) => (lacking.length > 0 ? `${lacking.join(', ')}: ${reason}` : []));
   return LACKS + given.join(' It also comes without ');

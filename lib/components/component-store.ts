@@ -32,13 +32,17 @@ import {
   saveInside,
   textPaths,
 } from './rendering-files.ts';
-import { namesTwice } from './shared-names.ts';
 import { readSpecForComponent } from './spec-files.ts';
 
 export async function listComponents(projectRoot: string): Promise<{ components: string[]; twice: NameTwice[] }> {
   const { conventions, componentsDir } = await requireActivePlatform(projectRoot);
   const found = componentsIn(conventions, componentsDir);
-  return { components: listedNames(found), twice: namesTwice(found) };
+  const byName = Map.groupBy(
+    found.filter(({ isPart }) => !isPart),
+    ({ name }) => name,
+  );
+  const places = [...byName].map(([name, alike]) => ({ name, folders: alike.map(({ folder }) => folder) }));
+  return { components: listedNames(found), twice: places.filter(({ folders }) => folders.length > 1) };
 }
 
 export async function readComponent(projectRoot: string, name: string): Promise<ComponentFiles> {

@@ -19,6 +19,8 @@ export type Renderings = NonNullable<ReleaseManifest['renderings']>;
 /** Where a component lies, on any platform, and what its files are. */
 interface Held {
   units: Set<string>;
+  /** More than one where several have its name. */
+  folders: Set<string>;
   files: string;
 }
 
@@ -48,12 +50,13 @@ export async function holdingsOf(projectRoot: string, renderings: Renderings): P
     const isKnown = local.includes(platform);
     for (const [unit, files] of filesOf(units)) {
       const paths = [...files.keys()];
-      const whole = { name: unit, files: paths };
+      const whole = { name: unit, folder: unit, files: paths };
       const held = isKnown && !sharesFolder(conventions) ? componentsAmong(conventions, paths) : [whole];
-      for (const { name, files: own } of held.filter(isListed)) {
-        const { units: others = [], files: known = '' } = found.get(name) ?? {};
+      for (const { name, folder, files: own } of held.filter(isListed)) {
+        const { units: others = [], folders = [], files: known = '' } = found.get(name) ?? {};
         const texts = own.map((path) => `${posix.basename(path)} ${files.get(path)}\n`).sort();
-        found.set(name, { units: new Set([...others, unit]), files: known + texts.join('') });
+        const places = { units: new Set([...others, unit]), folders: new Set([...folders, folder]) };
+        found.set(name, { ...places, files: known + texts.join('') });
       }
     }
   }
