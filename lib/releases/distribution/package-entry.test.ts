@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ReleasedUnits } from '../../../common/releases/releases.ts';
 import { freshProject } from '../../../e2e/harness/project.ts';
+import { formerPlaceText } from '../../components/former-places.ts';
 import { getPlatformContext } from '../../layout/platform-context.ts';
 import { missingComponents, releasedFiles, writePackageEntry } from './package-entry.ts';
 
@@ -47,6 +48,19 @@ test('components that are sorted into folders are exported as those beside them,
   ]);
   await project.lay({ [`${LIBRARY}/dist/index.js`]: 'const a = 1; export { a as Badge, a as Button };' });
   expect(await missingComponents(project.at(LIBRARY), components)).toEqual(['Field', 'Link']);
+});
+
+test('a component that was renamed leaves its old name to another one', async () => {
+  const { entry, components } = await entryOf({
+    'components/layout/Panel/Panel.tsx': component('Panel'),
+    'components/overlays/Sheet/Sheet.tsx': component('Sheet'),
+    'components/overlays/Panel/index.ts': formerPlaceText('../Sheet', [
+      "export * from '../Sheet/Sheet';",
+      "export { Sheet as Panel } from '../Sheet/Sheet';",
+    ]),
+  });
+  expect(entry).toEqual(["export * from './components/layout/Panel';", "export * from './components/overlays/Sheet';"]);
+  expect(components.map(({ exports }) => exports)).toEqual([['Panel'], ['Sheet']]);
 });
 
 test('what the library exported beside them joins, as far as the release has it and the name is free', async () => {

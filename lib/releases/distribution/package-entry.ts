@@ -8,6 +8,7 @@ import type { ReleasedUnits } from '../../../common/releases/releases.ts';
 import { componentLocation, isInfrastructureSyncName, SOURCES_UNIT } from '../../../common/sync/unit-names.ts';
 import { fieldsOf } from '../../../common/values/records.ts';
 import { buildIndexExport, componentDirFor, innerFolders } from '../../components/component-paths.ts';
+import { lastPlace } from '../../components/former-places.ts';
 import { componentsIn } from '../../components/library-components.ts';
 import { importsOnly, moduleExports, type Origin } from '../../components/module-exports.ts';
 import { readTextFile, writeFileAtomic } from '../../files/atomic-file.ts';
@@ -80,6 +81,8 @@ export async function writePackageEntry(
   const known = componentsIn(conventions, componentsDir);
   const byFolder = Map.groupBy(known, ({ folder }) => join(componentsDir, folder));
   for (const folder of [...released.folders].filter((one) => isBelow(componentsDir, one)).sort()) {
+    // It hands on under the old name what was renamed, where another component may have that name.
+    if (lastPlace(folder) !== null) continue;
     const own = byFolder.get(folder) ?? [];
     // What lies within a component's own is its own business.
     if (own.length === 0 && known.some((one) => isBelow(join(componentsDir, one.folder), folder))) continue;
