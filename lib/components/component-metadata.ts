@@ -15,13 +15,9 @@ import { readTextFile, updateFile } from '../files/atomic-file.ts';
 import { formatForProject } from '../files/json-file.ts';
 import { componentIdOf, isConflict, nextComponentId, parseRecord } from '../layout/conformance-record.ts';
 
-export function hashContent(text: string): string {
-  return `sha256:${createHash('sha256').update(text).digest('hex')}`;
-}
-
 /** Git gives the same spec other line ends on Windows. */
-function hashSpec(text: string): string {
-  return hashContent(text.replaceAll('\r\n', '\n'));
+export function hashSpec(text: string): string {
+  return `sha256:${createHash('sha256').update(text.replaceAll('\r\n', '\n')).digest('hex')}`;
 }
 
 /** Null when there is no record, or a broken one. */

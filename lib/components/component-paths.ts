@@ -36,11 +36,6 @@ const PATTERN_KEYS: [FileRole, key: string, usual: string][] = [
   ['test', 'testPattern', ''],
 ];
 
-/** Renders a pattern, or the fallback where none is declared. */
-export function applyPattern(pattern: string | null | undefined, name: string, fallback: string): string {
-  return renderNameTemplate(pattern || fallback, name);
-}
-
 /** As on a flat layout, where the folder's pattern has no place for a name. */
 export function sharesFolder(conventions: PlatformConventions): boolean {
   const pattern = conventionText(conventions, 'paths', 'componentDir');
@@ -77,7 +72,7 @@ export function componentDirFor(conventions: PlatformConventions, baseDir: strin
 /** The spelling under which a component is listed once it is written. */
 export function canonicalComponentName(conventions: PlatformConventions, name: string): string {
   if (isFlatComponentLayout(conventions)) {
-    const source = applyPattern(conventionText(conventions, 'output', 'filePattern'), name, `${name}.tsx`);
+    const source = renderNameTemplate(conventionText(conventions, 'output', 'filePattern') ?? `${name}.tsx`, name);
     return matchComponentFile(conventions, source)?.name ?? name;
   }
   const segments = conventionText(conventions, 'paths', 'componentDir')?.split('/');

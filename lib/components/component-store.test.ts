@@ -5,7 +5,7 @@ import { forgetRefusals } from '../permissions/approved-commands.ts';
 import { askUserWith } from '../permissions/permission.ts';
 import { writeProjectFile } from '../project-files/project-files.ts';
 import { deleteComponent } from './component-deletion.ts';
-import { hashContent, summarizeConformance } from './component-metadata.ts';
+import { hashSpec, summarizeConformance } from './component-metadata.ts';
 import { listComponents, readComponent, writeComponentFiles } from './component-store.ts';
 import { formerPlaceText } from './former-places.ts';
 import {
@@ -424,7 +424,7 @@ describe('specs', () => {
         'specs/alertdialog.spec.yaml': spec,
         [`${inVue}/AlertDialog.vue`]: 'v',
         // As it was written before records had more than the hash.
-        [`${inVue}/.corvalen.json`]: { component: 'alert-dialog', specHash: hashContent(spec) },
+        [`${inVue}/.corvalen.json`]: { component: 'alert-dialog', specHash: hashSpec(spec) },
         [`${COMPONENTS}/Legacy/Legacy.tsx`]: 'old',
         'specs/legacy.spec.yaml': spec,
       },

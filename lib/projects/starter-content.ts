@@ -97,7 +97,7 @@ function inScss(file: string, text: string) {
 }
 
 /** Records merge, any other value of the source replaces the target's. */
-export function deepMerge(target: Record<string, unknown>, source: Record<string, unknown>): Record<string, unknown> {
+function deepMerge(target: Record<string, unknown>, source: Record<string, unknown>): Record<string, unknown> {
   const merged = Object.entries(source).map(([key, value]) => {
     const current = Object.hasOwn(target, key) ? target[key] : undefined;
     return [key, isRecord(current) && isRecord(value) ? deepMerge(current, value) : value];
