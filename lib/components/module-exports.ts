@@ -2,9 +2,8 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import { parseSync } from 'oxc-parser';
 import { isSingleFile } from '../../common/components/file-kinds.ts';
-import { languageOf, resolveModule } from './public-component-exports.ts';
+import { parseModule, resolveModule } from './public-component-exports.ts';
 
 /** Where a name comes from. */
 export interface Origin {
@@ -95,7 +94,7 @@ export function leadsToFile(importer: string, request: string): boolean {
 
 async function parsed(path: string) {
   const text = await readFile(path, 'utf8');
-  if (!isSingleFile(path)) return parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).module;
+  if (!isSingleFile(path)) return parseModule(path, text).module;
   const scripts = [...text.matchAll(/<script\b[^>]*>(.*?)<\/script>/gs)].map((match) => match[1]);
-  return parseSync(path, scripts.join('\n'), { lang: 'ts', sourceType: 'module' }).module;
+  return parseModule(`${path}.ts`, scripts.join('\n')).module;
 }

@@ -2,13 +2,12 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { parseSync } from 'oxc-parser';
 import { namesMatch } from '../../common/components/component-names.ts';
 import { isScript, isSource, isStory, isStyle } from '../../common/components/file-kinds.ts';
 import { namesIn } from '../files/folders.ts';
 import { isWithin } from '../files/portable-path.ts';
 import { indexFileIn } from '../layout/library-root.ts';
-import { languageOf, resolveModule } from './public-component-exports.ts';
+import { parseModule, resolveModule } from './public-component-exports.ts';
 
 /** All paths are absolute. */
 export interface ComponentPlace {
@@ -84,7 +83,7 @@ function handedOn(path: string, name: string): string | null {
   if (!/^index\./.test(basename(path)) || !isScript(path)) return null;
   const text = read(path);
   const modules = new Map<string, string[]>();
-  for (const statement of parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).program.body) {
+  for (const statement of parseModule(path, text).program.body) {
     const own = 'declaration' in statement && statement.declaration;
     if (!/^(Import|Export)/.test(statement.type) || (own && own.type !== 'Identifier')) return null;
     if (!('source' in statement) || !statement.source) continue;

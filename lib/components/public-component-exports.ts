@@ -1,8 +1,8 @@
 /** Which components a library's package exports, told without running any of its code or opening its dependencies. */
 import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { dirname, extname, resolve } from 'node:path';
-import { type Node, type ParserOptions, parseSync } from 'oxc-parser';
+import { dirname, resolve } from 'node:path';
+import { type Node, type ParseResult, parseSync } from 'oxc-parser';
 import { isModule, isSingleFile } from '../../common/components/file-kinds.ts';
 import { collectLocals, componentSource, compoundParts, type SourceFile } from './component-syntax.ts';
 
@@ -44,7 +44,7 @@ async function inspect(path: string, scan: Scan): Promise<ExportTable> {
   if (isSingleFile(path)) return table.set('default', path);
 
   const text = await readFile(path, 'utf8');
-  const statements = parseSync(path, text, { lang: languageOf(path), sourceType: 'module' }).program.body;
+  const statements = parseModule(path, text).program.body;
   const file = { path, text, statements, locals: collectLocals(statements), imports: new Map() };
   for (const statement of statements) await bindImports(file, statement, scan);
   for (const statement of statements) await addExports(file, statement, table, scan);
@@ -123,10 +123,9 @@ export function resolveModule(importer: string, module: string): string | null {
 }
 
 /** Plain JavaScript may hold JSX; plain TypeScript may not. */
-export function languageOf(path: string): ParserOptions['lang'] {
-  const extension = extname(path);
-  if (extension === '.tsx') return 'tsx';
-  return /ts$/.test(extension) ? 'ts' : 'jsx';
+export function parseModule(path: string, text: string): ParseResult {
+  const lang = path.endsWith('.tsx') ? 'tsx' : path.endsWith('ts') ? 'ts' : 'jsx';
+  return parseSync(path, text, { lang, sourceType: 'module' });
 }
 
 function nameOf(name: { name: string } | { value: string }): string {
