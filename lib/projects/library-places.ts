@@ -129,13 +129,13 @@ function placesIn(
   });
 }
 
-/** The one that shows most of the components, wherever it lies; of several, the nearest above them. */
+/** The nearest above the components that shows any of them, else the one that shows most, wherever it lies. */
 function storybookFor(folder: string, components: string[], storybooks: FoundStorybook[]): string | null {
-  const above = upwards(folder).flatMap((one) => storybooks.find((storybook) => storybook.folder === one) ?? []);
-  const counted = [...above, ...storybooks].map((one) => ({ ...one, count: one.shown(folder, components).length }));
-  const [best] = counted.sort((one, other) => other.count - one.count);
+  const counted = storybooks.map((one) => ({ folder: one.folder, count: one.shown(folder, components).length }));
+  const above = upwards(folder).flatMap((one) => counted.find((storybook) => storybook.folder === one) ?? []);
+  const [most] = counted.filter(({ count }) => count > 0).sort((one, other) => other.count - one.count);
   // Patterns that are put together by code lead to nothing here.
-  return best && (best.count > 0 || above.length > 0) ? best.folder : null;
+  return (above.find(({ count }) => count > 0) ?? most ?? above[0])?.folder ?? null;
 }
 
 /** By folder, for all that have a `package.json`. */
