@@ -18,6 +18,7 @@ test.each<[string, Record<string, string | object>, object, string[], string?]>(
       ...laid('src/components/DatePicker/DatePicker.tsx', 'src/components/DatePicker/DatePicker.module.css'),
       ...laid('src/components/Card/Card.tsx', 'src/hooks/useTheme.ts', '.storybook/main.ts'),
       ...laid('es/components/Button/Button.js', 'es/components/Card/Card.js', 'es/components/DatePicker/DatePicker.js'),
+      ...laid(...['Button', 'Card', 'DatePicker'].map((name) => `lib/components/${name}/${name}.js`)),
     },
     {
       paths: { libraryRoot: '.', componentsDir: 'src/components' },

@@ -122,10 +122,11 @@ function placesIn(
     const isTrial = holds(folders, folder, TRIAL_PAGE);
     // Where a single folder below has them all, that one is better.
     const lieDeeper = layout.componentDir !== '' && components.some((name) => !holds(folders, folder, name));
-    return {
-      place: { platformId, root, componentsFolder: folder, layout, components, isLibrary },
-      rank: [!isTrial, shown > 0, platformId === wanted, shown, components.length, !lieDeeper].map(Number),
-    };
+    // Many packages have in "lib" what was made of "src".
+    const mayBeCompiled = layout.filePattern.endsWith('.js');
+    const rank = [!isTrial, shown > 0, platformId === wanted, shown, components.length, !lieDeeper, !mayBeCompiled];
+    const place = { platformId, root, componentsFolder: folder, layout, components, isLibrary };
+    return { place, rank: rank.map(Number) };
   });
 }
 
