@@ -162,6 +162,6 @@ test('says why nothing is published, before it asks anybody to sign in', async (
   expect(await ask('syncProjectSnapshot')).toEqual({ published: false, reason: 'no_project' });
   await writeSettings({ projectRoot: mira.folder.root, corvalenSessionToken: '' });
   await expect(ask('syncProjectSnapshot')).rejects.toThrow('Sign in to Corvalen to use cloud projects.');
-  (await openCopy(mira.folder.root)).index.setCurrentBranch('draft');
+  (await openCopy(mira.folder.root)).index.beginCheckout('draft');
   expect(await ask('syncProjectSnapshot')).toEqual({ published: false, reason: 'not_main' });
 });

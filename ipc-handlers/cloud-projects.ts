@@ -39,7 +39,7 @@ export const registerCloudProjectHandlers = ({ window }: Desktop, startPreview =
       if (!key) throw new Error('Choose a cloud project to check out.');
       const { pageNumber } = window;
       const isAwaited = () => window.pageNumber === pageNumber;
-      const checkedOut = await checkOutProject(team, { key, slug, directory }, { isAwaited });
+      const checkedOut = await checkOutProject(team, { key, slug, directory }, isAwaited);
       if (filledText((await readSettings()).projectRoot) === checkedOut.directory) {
         void askAboutProject(checkedOut.directory);
         void startPreview();

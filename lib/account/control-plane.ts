@@ -26,7 +26,7 @@ export interface HttpClient {
 export interface ControlPlaneRequest {
   /** POST with a body and GET without one, when left out. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
-  /** Sent as JSON. */
+  /** Sent as JSON, without the members that have no value. */
   body?: unknown;
   /** In milliseconds, for the whole answer. */
   timeLimit?: number;

@@ -114,14 +114,14 @@ async function freeName({ config }: Copy): Promise<string> {
 /** Where the cloud doesn't take the name, without what it may not like. Null where nothing is left of it then. */
 async function cutBranch({ config }: Copy, name: string): Promise<BranchRecord | null> {
   try {
-    return await cloud.createBranch(config, name, DEFAULT_BRANCH);
+    return await cloud.createBranch(config, name);
   } catch (error) {
     const plain = plainLetters(name)
       .replace(/[^\w.-]+/g, '-')
       .replace(/^[^a-z\d]+|-+$/gi, '');
     const isRefused = error instanceof TransportError && [400, 422].includes(error.status);
     if (!isRefused || plain === name) throw error;
-    return plain === '' ? null : cloud.createBranch(config, plain, DEFAULT_BRANCH);
+    return plain === '' ? null : cloud.createBranch(config, plain);
   }
 }
 

@@ -1,5 +1,10 @@
 /** A project's branches. Each is cut from "main" and holds all that the project has. */
-import type { BranchRecord, BranchUpdateResult, MergeConflict } from '../../common/sync/branches.ts';
+import {
+  type BranchRecord,
+  type BranchUpdateResult,
+  DEFAULT_BRANCH,
+  type MergeConflict,
+} from '../../common/sync/branches.ts';
 import { filledText } from '../../common/text/filled-text.ts';
 import { fieldsOf, recordsOf } from '../../common/values/records.ts';
 import { LONG_ANSWER_MS, listIn, nameIn, toManifest, unreadable, wholeNumber } from './answers.ts';
@@ -12,9 +17,9 @@ export async function listBranches(config: TransportConfig): Promise<BranchRecor
   return listIn(branches, failure).flatMap((sent) => toBranch(sent) ?? []);
 }
 
-export async function createBranch(config: TransportConfig, name: string, base?: string): Promise<BranchRecord> {
+export async function createBranch(config: TransportConfig, name: string): Promise<BranchRecord> {
   const failure = 'Creating branch failed';
-  const question = { body: { name, ...(base !== undefined && { base }) }, failure, timeLimit: LONG_ANSWER_MS };
+  const question = { body: { name, base: DEFAULT_BRANCH }, failure, timeLimit: LONG_ANSWER_MS };
   const { branch } = await askProject(config, projectPath(config, 'branches'), question);
   return answeredBranch(branch, failure);
 }

@@ -1,4 +1,5 @@
 /** Requests to add a branch to another one. Teammates review them in the cloud. */
+import type { NewChangeRequest } from '../../common/contract/change-requests.ts';
 import type { MergeConflict } from '../../common/sync/branches.ts';
 import type { ChangeRequest, ChangeRequestDiff } from '../../common/sync/change-requests.ts';
 import { filledText } from '../../common/text/filled-text.ts';
@@ -36,15 +37,9 @@ export async function getChangeRequestDiff(config: TransportConfig, id: Id): Pro
 
 export async function createChangeRequest(
   config: TransportConfig,
-  {
-    source,
-    title,
-    description,
-    allowEmpty,
-  }: { source: string; title: string; description?: string | undefined; allowEmpty?: boolean | undefined },
+  { source, title, description, allowEmpty }: NewChangeRequest & Pick<ChangeRequest, 'source'>,
 ): Promise<{ ok: true; changeRequest: ChangeRequest } | { ok: false; error: 'no_changes'; message: string }> {
   const failure = 'Creating the change request failed';
-  // Members without a value are not sent.
   const body = { source, title, description, ...(allowEmpty && { allow_empty: true }) };
   const request = { body, timeLimit: LONG_ANSWER_MS };
   const reply = await requestControlPlane(config, projectPath(config, 'change-requests'), request);

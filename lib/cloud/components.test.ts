@@ -13,7 +13,7 @@ import {
   revertComponentVersion,
 } from './components.ts';
 import { adoptPlatformAxis, describeRemotePlatforms, retireRemotePlatform } from './platforms.ts';
-import { isBranchProtectedError, type TransportConfig } from './project-requests.ts';
+import type { TransportConfig } from './project-requests.ts';
 
 let cloud: CloudServer;
 let project: CloudProject;
@@ -107,8 +107,8 @@ test('a merged version remembers where it came from, and a protected branch says
 
   draft.isProtected = true;
   const refused = await push('Button', 'more', 1, {}, onDraft).catch((error) => error);
-  expect(refused.message).toBe('“add/card” takes changes only through a change request.');
-  expect(isBranchProtectedError(refused)).toBe(true);
+  const message = '“add/card” takes changes only through a change request.';
+  expect(refused).toMatchObject({ message, code: 'branch_protected' });
 });
 
 const head = { error: 'stale_parent', current_version: 2, current_manifest: {} };
@@ -142,7 +142,7 @@ test('a listing names the units whose head can not be read, and leaves them out'
   cloud.hinder('GET /components', () => ({ body: { components } }), { times: 1 });
   const projects: unknown[] = [];
   expect(await makeComponentTransport(config, (id) => projects.push(id)).list()).toEqual({
-    components: [{ name: 'Card', version: 1, manifest: {}, specSha: null, summary: null }],
+    components: [{ name: 'Card', version: 1, manifest: {}, specSha: null }],
     unreadable: ['Button', 'Card'],
     projectId: undefined,
     multiPlatform: false,

@@ -32,7 +32,6 @@ export interface RemoteComponent {
   version: number;
   manifest: Manifest;
   specSha: string | null;
-  summary: string | null;
 }
 
 export interface ComponentListing {
@@ -129,8 +128,8 @@ export async function pushComponentVersion(
     spec_sha: specSha,
     manifest,
     blobs,
-    ...(summary !== undefined && { summary }),
-    ...(lineageParent !== undefined && { lineage_parent: lineageParent }),
+    summary,
+    lineage_parent: lineageParent,
   };
   const reply = await requestControlPlane(config, path, { body });
   if (reply.status !== 201) return { ok: false, conflict: staleHead(reply, failure) };
@@ -192,17 +191,11 @@ function staleHead(reply: ControlPlaneReply, failure: string, isStale = true): S
 
 function toComponent(sent: unknown): RemoteComponent | null {
   if (!isRecord(sent)) return null;
-  const { name, version, manifest = {}, spec_sha: specSha = null, summary } = sent;
+  const { name, version, manifest = {}, spec_sha: specSha = null } = sent;
   const files = manifestIn(manifest);
   const isReadable = filledText(name) && Number.isInteger(version) && (specSha === null || isBlobSha(specSha));
   if (!isReadable || !files) return null;
-  return {
-    name: String(name),
-    version: Number(version),
-    manifest: files,
-    specSha: filledText(specSha),
-    summary: filledText(summary),
-  };
+  return { name: String(name), version: Number(version), manifest: files, specSha: filledText(specSha) };
 }
 
 function toHistoryEntry(sent: Record<string, unknown>, failure: string): ComponentHistoryEntry {

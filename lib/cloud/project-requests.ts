@@ -16,7 +16,7 @@ export interface TransportConfig extends ControlPlaneAccess {
   platform?: string;
 }
 
-export interface ProjectQuestion extends ControlPlaneRequest {
+interface ProjectQuestion extends ControlPlaneRequest {
   /** Said, with the status, when a refusal gives no reason. */
   failure: string;
   /** Says the failure alone, whatever reason was given. */
@@ -49,14 +49,9 @@ export function projectIdOf({ project_id: id }: Record<string, unknown>): string
   return typeof id === 'number' || filledText(id) !== null ? String(id) : undefined;
 }
 
-/** The branch takes changes only through a change request. */
-export function isBranchProtectedError(error: unknown): boolean {
-  return error instanceof TransportError && error.code === 'branch_protected';
-}
-
-/** The branch takes no changes from here, whatever they are. It can still be read. */
+/** The branch takes no changes from here, or only through a change request. It can still be read. */
 export function isPushRefusal(error: unknown): boolean {
-  return isBranchProtectedError(error) || (error instanceof TransportError && error.status === 403);
+  return error instanceof TransportError && (error.code === 'branch_protected' || error.status === 403);
 }
 
 /** The path of what all branches of a project share. */

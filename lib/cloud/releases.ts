@@ -35,13 +35,12 @@ export async function getReleaseSuggestion(config: TransportConfig): Promise<Rel
 
 export async function cutRelease(
   config: TransportConfig,
-  { version, name, changelog }: { version: string; name?: string | undefined; changelog?: string | undefined },
+  release: { version: string; name?: string | undefined; changelog?: string | undefined },
 ): Promise<ReleaseContent> {
   const failure = 'Cutting the release failed';
-  const body = { version, ...(name !== undefined && { name }), ...(changelog !== undefined && { changelog }) };
-  const question = { body, failure, timeLimit: LONG_ANSWER_MS };
-  const { release } = await askProject(config, projectPath(config, 'releases'), question);
-  return withContent(answered(release, failure));
+  const question = { body: release, failure, timeLimit: LONG_ANSWER_MS };
+  const fields = await askProject(config, projectPath(config, 'releases'), question);
+  return withContent(answered(fields.release, failure));
 }
 
 export async function getRelease(
@@ -107,7 +106,7 @@ export async function completeDistribution(
   const failure = 'Completing the distribution failed';
   const body = {
     artifact_blobs: artifactBlobs,
-    ...(publishedVersion !== undefined && { published_version: publishedVersion }),
+    published_version: publishedVersion,
     ...(publishedPackage && { published_package: publishedPackage }),
   };
   const path = projectPath(config, 'distributions', id, 'complete');

@@ -9,7 +9,7 @@ import { pullTokenOps, pushTokenOps } from '../cloud/token-operations.ts';
 import { holds, isSentAs } from '../library/unit-content.ts';
 import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
-import { findPlatforms, openPlatform, type PlatformCopy } from './units/platform-copy.ts';
+import { type PlatformCopy, withPlatforms } from './units/platform-copy.ts';
 import { foreignPlatform } from './units/unit-pass.ts';
 import { sendVersion, toVersion } from './units/unit-version.ts';
 
@@ -17,8 +17,7 @@ import { sendVersion, toVersion } from './units/unit-version.ts';
 export async function sendWholeAgain(copy: Copy): Promise<void> {
   try {
     await sendGroupTokens(copy);
-    const platforms = await findPlatforms(copy);
-    for (const platform of platforms.ids) await sendPictures(await openPlatform(copy, platform, platforms));
+    await withPlatforms(copy, async (open) => sendPictures(await open()));
   } catch (error) {
     // Nobody else could damage anything there either.
     if (!isPushRefusal(error)) throw error;
@@ -26,7 +25,7 @@ export async function sendWholeAgain(copy: Copy): Promise<void> {
 }
 
 /** Groups' own tokens that only such a studio has deleted. */
-async function sendGroupTokens({ config, index, onProject, now = Date.now }: Copy): Promise<void> {
+async function sendGroupTokens({ config, index, onProject, now }: Copy): Promise<void> {
   const { ops, unmeant, projectId } = await pullTokenOps(config, '');
   onProject(projectId);
   const nameOf = ({ brand, layer, op }: ScopedTokenOp) => JSON.stringify([brand, layer, op.path]);

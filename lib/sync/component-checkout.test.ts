@@ -28,17 +28,18 @@ test('a branch takes the place of another, and nothing that only lies here is lo
   await copy.folder.lay({ [`${COMPONENTS}/Card/Card.css`]: 'not sent yet' });
 
   const config = { ...copy.config, branch: 'draft' };
-  const write = await fetchComponentCheckout(await openCopy(root, config));
+  const opened = await openCopy(root, config);
+  const write = await fetchComponentCheckout(opened);
   const asked = cloud.plane.received.length;
-  const { landed, replacedIn } = await withGateClosed(root, write);
-  expect(landed.react).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
+  const { react } = await withGateClosed(root, write);
+  expect(react).toMatchObject({ written: ['Button'], removed: ['Card', 'library:package.json'], leftOut: [] });
   expect(cloud.plane.received.length).toBe(asked);
   expect(await copy.folder.files('platforms/react')).toEqual([
     'ds-lib/package.json',
     'ds-lib/src/components/Button/Button.tsx',
   ]);
   expect(await copy.folder.files('specs')).toEqual(['button.spec.yaml']);
-  expect(await copy.folder.files(String(replacedIn))).toEqual([
+  expect(await copy.folder.files(String(opened.replaced.folder))).toEqual([
     `${COMPONENTS}/Card/Card.css`,
     `${COMPONENTS}/Card/card.png`,
   ]);

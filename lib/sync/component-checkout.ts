@@ -3,45 +3,26 @@ import { isInfrastructureSyncName, SPEC_PREFIX } from '../../common/sync/unit-na
 import { getActivePlatformContext } from '../layout/platform-context.ts';
 import { openLibrary, projectDocsPlatform } from '../library/library.ts';
 import type { Copy } from './copy.ts';
-import { retryOnProjectChange } from './state/project-guard.ts';
-import { findPlatforms, openPlatform } from './units/platform-copy.ts';
+import { openPlatform, withPlatforms } from './units/platform-copy.ts';
 import { fetchUnits, type LandedUnits } from './units/unit-checkout.ts';
 import { agreedContents } from './units/unit-memory.ts';
 
-export interface ComponentCheckout {
-  /** By platform. */
-  landed: Record<string, LandedUnits>;
-  /** The folder of what was replaced and no version in the cloud holds, as a path in the project. */
-  replacedIn: string | null;
-}
-
 /**
  * Asks the network for all that the copy's branch has, and answers a function that writes it, for behind the project's
- * closed gate. Nothing is sent.
+ * closed gate. Nothing is sent. That one answers by platform what has become of the units.
  */
-export async function fetchComponentCheckout(copy: Copy): Promise<() => Promise<ComponentCheckout>> {
-  const { platforms, writes } = await retryOnProjectChange(async () => {
-    const platforms = await findPlatforms(copy);
-    const writes = new Map<string, Awaited<ReturnType<typeof fetchUnits>>>();
-    // The first one by name settles what the specs say that all share.
-    for (const platform of platforms.ids.toSorted()) {
-      writes.set(platform, await fetchUnits(await openPlatform(copy, platform, platforms)));
-    }
-    return { platforms, writes };
-  });
+export async function fetchComponentCheckout(copy: Copy): Promise<() => Promise<Record<string, LandedUnits>>> {
+  const { platforms, ends: writes } = await withPlatforms(copy, async (open) => fetchUnits(await open()));
   return async () => {
-    const landed: [string, LandedUnits][] = [];
+    const landed: Record<string, LandedUnits> = {};
     // The branch's settings may say otherwise than those of the one before.
     const docsPlatform = await projectDocsPlatform(copy.projectRoot);
     for (const [platform, write] of writes) {
       const { library } = await openPlatform(copy, platform, { ...platforms, docsPlatform });
-      landed.push([platform, await write(library)]);
+      landed[platform] = await write(library);
     }
-    await removeOtherSpecs(
-      copy,
-      landed.map(([, units]) => units),
-    );
-    return { landed: Object.fromEntries(landed), replacedIn: copy.replaced.folder };
+    await removeOtherSpecs(copy, Object.values(landed));
+    return landed;
   };
 }
 

@@ -18,7 +18,7 @@ export interface LocalCopy extends WrittenFolder {
   stylesheets: { areOld: boolean };
   /** Files that a power cut had emptied, and that were taken from the cloud again. */
   refilled: Set<string>;
-  now?: (() => number) | undefined;
+  now(): number;
 }
 
 export interface Copy extends LocalCopy {
@@ -43,15 +43,14 @@ export async function openCopy(projectRoot: string, connection?: Connection): Pr
   const opened = await openSyncIndex(projectRoot);
   const branch = connection?.branch ?? opened.currentBranch();
   const index = opened.scopedTo({ branch });
-  const replaced = new ReplacedFiles(projectRoot, connection?.now);
-  const local = { projectRoot, index, replaced, stylesheets: { areOld: false }, refilled: new Set<string>() };
+  const now = connection?.now ?? Date.now;
+  const replaced = new ReplacedFiles(projectRoot, now);
+  const local = { projectRoot, index, replaced, stylesheets: { areOld: false }, refilled: new Set<string>(), now };
   if (!connection) return local;
-  const { now, ...config } = connection;
   return {
     ...local,
-    config: { ...config, branch, http: sparingVisited(opened, config.http) },
-    openHttp: config.http,
-    now,
+    config: { ...connection, branch, http: sparingVisited(opened, connection.http) },
+    openHttp: connection.http,
     onProject: makeProjectGuard(index),
   };
 }

@@ -59,8 +59,7 @@ async function isEditedHere(copy: Copy, { name, platform }: { name: string; plat
   try {
     const { files } = await openLibrary(copy, platform);
     const here = files.look(name);
-    const slice = ownMember(copy.index.readFile()?.branches, copy.config.branch);
-    const bases = Object.values(slice?.renderings ?? {}).map((units) => usableBase(ownMember(units, name)));
+    const bases = Object.values(copy.index.slice().renderings).map((units) => usableBase(ownMember(units, name)));
     return here.size > 0 && !bases.some((base) => base && isSameAs(here, base.here ?? base.files));
   } catch (error) {
     // What can't be read is nobody else's either.

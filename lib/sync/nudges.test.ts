@@ -39,7 +39,7 @@ test('only changes of the branch that is open are told', async () => {
 
   const index = new SyncIndex(indexPath(folder.root));
   index.save(index.load(() => 'node'));
-  index.setCurrentBranch('feature');
+  index.beginCheckout('feature');
   cloud.onChange(project, main);
   cloud.onChange(project, feature);
   await vi.waitFor(() => expect(told()).toMatchObject([{}, { hint: { branch: 'feature' } }]));

@@ -5,15 +5,13 @@
 import { join } from 'node:path';
 import { ownMember } from '../../common/values/records.ts';
 import { type ComponentTransport, makeComponentTransport } from '../cloud/components.ts';
-import { isWithin, portableRelative } from '../files/portable-path.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import type { CommittedTexts } from '../git/exchange.ts';
-import { builtFromTokens } from '../layout/library-root.ts';
-import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { specsFolder } from '../layout/project-paths.ts';
-import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { type FileReading, holds, readingOfContent } from '../library/unit-content.ts';
 import type { Copy } from './copy.ts';
 import { findOvertakenTokens } from './tokens/overtaken-tokens.ts';
+import { builtAmong } from './undertaking.ts';
 import { unitsHere } from './units/edited-units.ts';
 
 /** Each is a request. Who has saved more often since the commit pulls as without the cloud. */
@@ -40,7 +38,8 @@ export async function findOvertaken(copy: Copy, committed: CommittedTexts): Prom
   const tokens = await findOvertakenTokens(copy, committed);
   const overtaken = new Set(tokens.overtaken);
   if (tokens.overtaken.length > 0 && tokens.others.length === 0) {
-    for (const path of await findBuilt(projectRoot, [...committed.keys()])) overtaken.add(path);
+    // The stylesheets are as the tokens here, and nobody writes them.
+    for (const path of await builtAmong(projectRoot, [...committed.keys()])) overtaken.add(path);
   }
   for await (const { name, platform, base, here, spec, library } of unitsHere(copy)) {
     if (!base) continue;
@@ -82,14 +81,4 @@ async function findInHistory(
     open = open.filter((clash) => ![clash.theirs, clash.before ?? undefined].some((text) => holds(text, shaOf(clash))));
   }
   return found;
-}
-
-/** The stylesheets are as the tokens here, and nobody writes them. */
-async function findBuilt(projectRoot: string, files: string[]): Promise<string[]> {
-  const layout = resolveTokenLayout(projectRoot);
-  const built: string[] = [];
-  for (const platform of await listSyncablePlatforms(projectRoot)) {
-    built.push(...builtFromTokens(layout, (await getPlatformContext(projectRoot, platform)).dsLibDir));
-  }
-  return files.filter((file) => built.some((place) => isWithin(place, join(projectRoot, file))));
 }

@@ -26,23 +26,21 @@ import { rebuildStylesheets } from './undertaking.ts';
 
 const MOST_OUTPUT = 20 * 1024 * 1024;
 
-export interface WantedProject {
+interface WantedProject {
   /** The project's id, or the slug of one that has none. */
   key: string;
   slug?: string | undefined;
   directory: string;
 }
 
-export interface CheckoutOptions {
-  /** Whether the window still waits for the project, and hasn't gone over to another one. */
-  isAwaited?: () => boolean;
-}
-
-/** Opens the project in the end. One that breaks off, also with the application, leaves nothing and can be tried again. */
+/**
+ * Opens the project in the end, if the window still waits for it and hasn't gone over to another one. A checkout that breaks
+ * off, also with the application, leaves nothing and can be tried again.
+ */
 export async function checkOutProject(
   access: ControlPlaneAccess,
   { key, slug, directory }: WantedProject,
-  { isAwaited = () => true }: CheckoutOptions = {},
+  isAwaited = () => true,
 ): Promise<CheckedOutProject> {
   const destination = resolve(directory);
   const folder = await NewProjectFolder.open(destination, { besides: PASSED_OVER, refusal: NOT_EMPTY });

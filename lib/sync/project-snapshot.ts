@@ -14,9 +14,10 @@ import { blobSha } from '../files/content.ts';
 import { isLeftEmpty } from '../files/left-empty.ts';
 import { filesPutBack, isOnBranch } from '../git/committed-files.ts';
 import { openRepository } from '../git/git-command.ts';
+import { unfinishedCheckout } from './checkout.ts';
 import type { Copy, LocalCopy } from './copy.ts';
 import { withReleasedBrand } from './released-brand.ts';
-import { hasUnsentWork, requireOwnFiles, SyncPausedError } from './restored-files.ts';
+import { requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { type FolderFiles, isGone, readFolder } from './snapshot/folder-files.ts';
 import {
   type PublicationNote,
@@ -28,6 +29,7 @@ import { fetchPublishedList, joinLists, olderContents } from './snapshot/publish
 import { requireRoom } from './snapshot/snapshot-rules.ts';
 import { type TeamFiles, teamFiles } from './snapshot/team-files.ts';
 import { copyNotes } from './state/sync-notes.ts';
+import { unsentNames } from './unsent-names.ts';
 
 export { SnapshotLimitError } from './snapshot/snapshot-rules.ts';
 
@@ -52,7 +54,7 @@ const MAX_ATTEMPTS = 4;
 /** When each project's list is to be read again. There is no time for one that is yet to be published. */
 const dueAt = new Map<string, number>();
 
-export const isListDue = ({ projectRoot, now = Date.now }: LocalCopy): boolean =>
+export const isListDue = ({ projectRoot, now }: LocalCopy): boolean =>
   now() > (dueAt.get(projectRoot) ?? Number.POSITIVE_INFINITY);
 
 /**
@@ -97,14 +99,14 @@ async function isSettledCopy(copy: LocalCopy): Promise<boolean> {
     if (error instanceof SyncPausedError) return false;
     throw error;
   }
-  return !(await hasUnsentWork(copy));
+  return unfinishedCheckout(copy) === undefined && (await unsentNames(copy)).length === 0;
 }
 
 export const isOnMain = ({ index }: LocalCopy): boolean => index.currentBranch() === DEFAULT_BRANCH;
 
 /** Reads the list again afterwards, since another copy may have published its own at the same moment. */
 export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<SnapshotPublication> {
-  const { projectRoot, now = Date.now } = copy;
+  const { projectRoot, now } = copy;
   const { places, remainders, putBack, lost, isTeams, isDropped, fingerprint } = folder;
   const leftOut = [...folder.tooLarge, ...putBack, ...lost];
   const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !leftOut.includes(path)));

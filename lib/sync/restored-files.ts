@@ -4,7 +4,6 @@
  */
 import { TEXT_KINDS } from '../../common/sync/branches.ts';
 import { listedNames } from '../../common/text/listed-names.ts';
-import { ownMember } from '../../common/values/records.ts';
 import { TransportError, UnansweredError } from '../account/control-plane.ts';
 import { forgetOwnSaves, ownSaves } from '../files/own-saves.ts';
 import {
@@ -34,7 +33,6 @@ import { findTeamWork } from './restored/team-work.ts';
 import type { CopyNotes } from './state/sync-file.ts';
 import { copyNotes, noteOnBranch, noteOnCopy } from './state/sync-notes.ts';
 import type { SyncIndex } from './sync-state.ts';
-import { unsentChanges } from './tokens/unsent-tokens.ts';
 import { distrustUnits } from './units/edited-units.ts';
 
 /** Nothing is sent or written until git is done, or the files are back, or the designer says whose versions win. */
@@ -94,8 +92,7 @@ async function requireNothingRestored(copy: LocalCopy): Promise<void> {
  */
 export async function requireOwnFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
-  if (!isInRepository(projectRoot)) return;
-  if (!index.readFile()) return;
+  if (!isInRepository(projectRoot) || !index.readFile()) return;
   const repository = openRepository(projectRoot);
   const { head, isSilent } = await checkedOut(repository);
   if (head === '') return;
@@ -173,39 +170,29 @@ function restoredText(names: string[], isSilent: boolean): string {
 
 /** The designer has made these changes, whatever git holds: they are sent like all others. */
 export async function claimFiles(copy: LocalCopy): Promise<void> {
-  const { projectRoot, index } = copy;
-  const repository = openRepository(projectRoot);
-  if (!copyNotes(index).isPaused || unfinishedWork(repository) !== null) return;
+  if (!areFilesPutBack(copy)) return;
+  const repository = openRepository(copy.projectRoot);
   const git = await lookAtGit(repository);
   const edits = await findAllEdits(copy);
   await acceptEdits(edits, await findTeamWork(repository, git.gitHead || null, filesOf(edits)));
-  noteLook(index, git, edits);
+  noteLook(copy.index, git, edits);
 }
 
-/** The designer wants a sync although git has put older files back: they give way. What git is still at work in stays. */
+/**
+ * The designer wants a sync although git has put older files back: the cloud's take their place, as in a fresh clone. Unsent
+ * edits stay, and so does what git is still at work in.
+ */
 export async function letTeamWin(copy: LocalCopy): Promise<void> {
-  const { isPaused } = copyNotes(copy.index);
-  if (isPaused && unfinishedWork(openRepository(copy.projectRoot)) === null) await distrustFiles(copy);
-}
-
-/** Whether this copy holds anything that its branch doesn't have, because it wasn't sent yet or was refused. */
-export async function hasUnsentWork(copy: LocalCopy): Promise<boolean> {
-  const { index } = copy;
-  const file = index.readFile();
-  if (!file) return false;
-  if (copyNotes(index).checkout !== undefined) return true;
-  if (unsentChanges(ownMember(file.branches, file.branch)?.outbox ?? []).length > 0) return true;
-  return (await findEdits(copy)).length > 0;
-}
-
-/** What the folder holds may be older than the cloud's, as a fresh clone's: the cloud's wins. Unsent edits stay. */
-async function distrustFiles(copy: LocalCopy): Promise<void> {
   const { projectRoot, index } = copy;
+  if (!areFilesPutBack(copy)) return;
   await distrustUnits(copy);
   noteOnBranch(index, { tokenDocuments: {}, texts: {} });
   for (const kind of TEXT_KINDS) index.setTextVersion(kind, 0);
   noteLook(index, await lookAtGit(openRepository(projectRoot)), await findAllEdits(copy));
 }
+
+const areFilesPutBack = ({ projectRoot, index }: LocalCopy): boolean =>
+  copyNotes(index).isPaused === true && unfinishedWork(openRepository(projectRoot)) === null;
 
 const filesOf = (edits: readonly FoundEdit[]) =>
   edits.flatMap((edit) => ('token' in edit ? [edit.token.file] : edit.files));

@@ -17,7 +17,7 @@ export const NOT_EMPTY = 'Choose an empty destination for the cloud project.';
 /** What a folder may hold and still count as empty. */
 export const PASSED_OVER = ['.DS_Store'];
 
-export async function assertEmptyCheckoutDestination(destination: string): Promise<void> {
+async function assertEmptyCheckoutDestination(destination: string): Promise<void> {
   const names = (await readdir(destination).catch(passOver('ENOENT'))) ?? [];
   if (names.some((name) => !PASSED_OVER.includes(name))) throw new Error(NOT_EMPTY);
 }

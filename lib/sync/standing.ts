@@ -8,7 +8,6 @@ export function standingOf({ index }: LocalCopy, branch: string): BranchStanding
 }
 
 export function noteStanding({ index }: LocalCopy, branch: string, standing: BranchStanding): void {
-  index.ensureFile();
   noteOnBranch(index.scopedTo({ branch }), { standing });
 }
 

@@ -6,20 +6,17 @@ import { basename, dirname, join, posix } from 'node:path';
 import { isInfrastructureSyncName, unitLabel, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { shownPath } from '../../common/tokens/token-tree.ts';
 import { withModulesOf } from '../components/barrel-merge.ts';
-import { isWithin, portableRelative } from '../files/portable-path.ts';
+import { portableRelative } from '../files/portable-path.ts';
 import { committedText } from '../git/committed-files.ts';
 import { openRepository, type Repository } from '../git/git-command.ts';
 import { lastChanges, lastFiles, type StayingWork } from '../git/undone-commit.ts';
-import { builtFromTokens } from '../layout/library-root.ts';
-import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { specsFolder } from '../layout/project-paths.ts';
-import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { componentPlaces, outermost } from '../library/moved-components.ts';
 import type { LocalCopy } from './copy.ts';
 import { findTeamWork, type TeamWork } from './restored/team-work.ts';
 import { withoutOwnTokens } from './tokens/own-tokens.ts';
 import { findTokenPlaces } from './tokens/token-scopes.ts';
-import { rebuildStylesheets } from './undertaking.ts';
+import { builtAmong, rebuildStylesheets } from './undertaking.ts';
 import { unitsHere } from './units/edited-units.ts';
 
 const INDEX = /(^|\/)index\.[cm]?[jt]sx?$/;
@@ -55,7 +52,7 @@ export async function findStayingWork(copy: LocalCopy): Promise<StayingWork | nu
   const files = [...whole.keys()].filter((path) => !texts.has(path));
   if (files.length + texts.size === 0) return null;
   names.push(...files.map((path) => whole.get(path)?.name as string));
-  const built = haveTokensStayed ? await findBuilt(projectRoot, [...changes.keys()]) : [];
+  const built = haveTokensStayed ? await builtAmong(projectRoot, [...changes.keys()]) : [];
   return {
     names: [...new Set(names)],
     files,
@@ -152,13 +149,4 @@ async function withStayingExports(
 async function textsOf(repository: Repository, path: string): Promise<[before: string, after: string]> {
   const [before, after] = await Promise.all(['HEAD^', 'HEAD'].map((commit) => committedText(repository, path, commit)));
   return [before ?? '', after ?? ''];
-}
-
-async function findBuilt(projectRoot: string, files: string[]): Promise<string[]> {
-  const layout = resolveTokenLayout(projectRoot);
-  const places: string[] = [];
-  for (const platform of await listSyncablePlatforms(projectRoot)) {
-    places.push(...builtFromTokens(layout, (await getPlatformContext(projectRoot, platform)).dsLibDir));
-  }
-  return files.filter((file) => places.some((place) => isWithin(place, join(projectRoot, file))));
 }

@@ -16,13 +16,12 @@ test('without a file everything is new, and only a save makes one', async () => 
   const project = await freshProject();
   const index = at(project);
   expect(index.load(newNode)).toEqual(emptyState('fresh'));
-  index.setCurrentBranch('main');
   index.setTextVersion('config', 4);
   index.setTextVersion('guidance', 4);
   index.adoptPlatform('react');
   index.dropRendering('react');
   expect([index.adoptProject('7'), index.textVersion('config'), index.currentBranch()]).toEqual([false, 0, 'main']);
-  expect(() => index.setCurrentBranch('draft')).toThrow('Cannot switch branches before the first sync has');
+  expect(() => index.beginCheckout('draft')).toThrow('Cannot switch branches before the first sync has');
   expect(() => index.forkBranch('draft', 'main')).toThrow('Cannot fork a branch before the first sync has');
   expect(await project.files()).toEqual([]);
 
@@ -59,7 +58,6 @@ test('a state from before platforms had names keeps every base, and from before 
   expect(state).toEqual({
     ...slice,
     cursor: '',
-    schemaVersion: 3,
     nodeId: 'one',
     hlc,
     components: { Button: base(2) },
@@ -132,7 +130,7 @@ test('a branch agrees with the documents of "main" until it has some of its own,
   draft.save(draft.load(newNode));
   expect([draft.textVersion('config'), at(project).textVersion('config')]).toEqual([9, 3]);
 
-  at(project).setCurrentBranch('draft');
+  at(project).beginCheckout('draft');
   expect(at(project).load(newNode).cursor).toBe('');
   at(project).forkBranch('work', 'main');
   at(project).forkBranch('work', 'draft');

@@ -25,7 +25,6 @@ import {
 import { isFromBefore } from './tokens/unsent-tokens.ts';
 
 export interface SyncState {
-  schemaVersion: typeof SCHEMA_VERSION;
   /** This copy of the project, as the clock names it. */
   nodeId: string;
   hlc: Hlc;
@@ -60,25 +59,30 @@ export async function openSyncIndex(projectRoot: string): Promise<SyncIndex> {
 /** Reads the file at every call and changes it without a pause, so that any number of these may be in use. */
 export class SyncIndex {
   readonly filePath: string;
-  readonly branch: string | undefined;
   readonly platform: string;
+  readonly #branch: string | undefined;
   readonly #home: string | undefined;
 
   constructor(filePath: string, { branch, platform = UNQUALIFIED_PLATFORM }: SyncScope = {}, home?: string) {
     this.filePath = filePath;
-    this.branch = branch;
     this.platform = platform;
+    this.#branch = branch;
     this.#home = home;
+  }
+
+  get branch(): string {
+    return this.#branch ?? this.currentBranch();
   }
 
   /** The same file for another branch or platform. What is left out stays as it is here. */
   scopedTo(scope: SyncScope): SyncIndex {
-    return new SyncIndex(this.filePath, { branch: this.branch, platform: this.platform, ...scope }, this.#home);
+    return new SyncIndex(this.filePath, { branch: this.#branch, platform: this.platform, ...scope }, this.#home);
   }
 
   /** There has to be a file in which can be noted which project answers, and what is under way. */
-  ensureFile(): void {
-    if (!this.readFile()) this.save(this.load());
+  ensureFile(): SyncFile {
+    if (!this.readFile()) this.save({});
+    return this.readFile() as SyncFile;
   }
 
   /** Without a file that can be used, a state from which everything is pulled. Never fails. */
@@ -90,17 +94,19 @@ export class SyncIndex {
   loadWithNotes(newNodeId: () => string = randomUUID): { state: SyncState; notes: BranchNotes } {
     const file = this.readFile();
     if (!file) return { state: emptyState(newNodeId()), notes: {} };
-    return { state: this.#stateIn(file, newNodeId), notes: ownMember(file.notes, this.activeBranch(file)) ?? {} };
+    return { state: this.#stateIn(file, newNodeId), notes: ownMember(file.notes, this.branch) ?? {} };
   }
 
   /**
    * Keeps what else the file holds as it is by now: other branches, and the bases of other platforms. What is noted
    * with the state is there exactly when the state is.
    */
-  save({ nodeId, hlc, cursor, ops, outbox, components, platform }: SyncState, noted?: BranchNotes): void {
-    const fresh = { branch: this.branch ?? DEFAULT_BRANCH, branches: {} };
-    const file: SyncFile = { ...(this.readFile() ?? fresh), schemaVersion: SCHEMA_VERSION, nodeId, hlc };
-    const before = this.#slice(file);
+  save(change: Partial<SyncState>, noted?: BranchNotes): void {
+    const { nodeId, hlc, cursor, ops, outbox, components, platform } = { ...this.load(), ...change };
+    const { branch } = this;
+    const known = this.readFile() ?? { branch, branches: {} };
+    const file: SyncFile = { ...known, schemaVersion: SCHEMA_VERSION, nodeId, hlc };
+    const before = this.slice(file);
     const slice: BranchSlice = {
       ...before,
       cursor,
@@ -109,7 +115,6 @@ export class SyncIndex {
       renderings: { ...before.renderings, [this.platform]: components },
       platform: this.platform === UNQUALIFIED_PLATFORM ? platform : before.platform,
     };
-    const branch = this.activeBranch(file);
     const notes = noted && { ...file.notes, [branch]: { ...ownMember(file.notes, branch), ...noted } };
     this.writeFile({ ...this.#withSlice(file, slice), home: this.#home ?? file.home, ...(notes && { notes }) });
   }
@@ -119,18 +124,9 @@ export class SyncIndex {
     return this.readFile()?.branch ?? DEFAULT_BRANCH;
   }
 
-  /** A branch that was never here before starts from nothing. */
-  setCurrentBranch(name: string): void {
-    const file = this.readFile();
-    if (file) this.#moveTo(name, file);
-    else if (name !== DEFAULT_BRANCH) {
-      throw new Error('Cannot switch branches before the first sync has initialised the project.');
-    }
-  }
-
   /**
-   * As `setCurrentBranch`, for files that are yet to become the branch's: what breaks off stays noted until it is over. Of a
-   * branch that the cloud doesn't have any more, nothing counts as agreed on.
+   * From here on the files are about to become the branch's, which stays noted until it is over. Of a branch that the cloud
+   * doesn't have any more, nothing counts as agreed on.
    */
   beginCheckout(name: string, { isFormerGone = false } = {}): void {
     const file = this.readFile();
@@ -139,7 +135,9 @@ export class SyncIndex {
     const stays = ([branch]: [string, unknown]) => !isFormerGone || branch !== file.branch;
     const branches = Object.fromEntries(Object.entries(file.branches).filter(stays));
     const notes = Object.fromEntries(Object.entries(file.notes ?? {}).filter(stays));
-    this.#moveTo(name, { ...file, branches, notes, copy: { ...file.copy, checkout: name } });
+    // One that was never here before starts from nothing.
+    const known = { [name]: emptySlice(), ...branches };
+    this.writeFile({ ...file, branch: name, branches: known, notes, copy: { ...file.copy, checkout: name } });
   }
 
   /**
@@ -174,7 +172,7 @@ export class SyncIndex {
   /** What was changed on the branch and not sent never will be. */
   forgetUnsent(): void {
     const file = this.readFile();
-    if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), outbox: [] }));
+    if (file) this.writeFile(this.#withSlice(file, { ...this.slice(file), outbox: [] }));
   }
 
   /** The history from before platforms had names becomes this platform's, on every branch. */
@@ -191,7 +189,7 @@ export class SyncIndex {
   /** Replaces what was agreed on for all platforms' units on the branch. */
   replaceBases(renderings: BranchSlice['renderings']): void {
     const file = this.readFile();
-    if (file) this.writeFile(this.#withSlice(file, { ...this.#slice(file), renderings }));
+    if (file) this.writeFile(this.#withSlice(file, { ...this.slice(file), renderings }));
   }
 
   /** Answers whether the state was another project's. It is then as if no branch had ever been synced. */
@@ -208,7 +206,7 @@ export class SyncIndex {
     const file = this.readFile();
     if (!file) return 0;
     const member = `${kind}Version` as const;
-    const own = this.activeBranch(file) === DEFAULT_BRANCH ? undefined : this.#slice(file)[member];
+    const own = this.branch === DEFAULT_BRANCH ? undefined : this.slice(file)[member];
     return own ?? file[member] ?? 0;
   }
 
@@ -217,12 +215,13 @@ export class SyncIndex {
     const file = this.readFile();
     if (!file) return;
     const versions = { [`${kind}Version`]: version };
-    const isDefault = this.activeBranch(file) === DEFAULT_BRANCH;
-    this.writeFile(isDefault ? { ...file, ...versions } : this.#withSlice(file, { ...this.#slice(file), ...versions }));
+    const isDefault = this.branch === DEFAULT_BRANCH;
+    this.writeFile(isDefault ? { ...file, ...versions } : this.#withSlice(file, { ...this.slice(file), ...versions }));
   }
 
-  activeBranch(file: SyncFile): string {
-    return this.branch ?? file.branch;
+  /** What the file has of the branch. */
+  slice(file = this.readFile()): BranchSlice {
+    return ownMember(file?.branches, this.branch) ?? emptySlice();
   }
 
   readFile(): SyncFile | undefined {
@@ -238,22 +237,13 @@ export class SyncIndex {
     const isCopied = file.home !== undefined && this.#home !== undefined && file.home !== this.#home;
     const nodeId = isCopied ? newNodeId() : file.nodeId;
     const hlc = { ...emptyState(nodeId).hlc, ...file.hlc, ...(isCopied && { node: nodeId }) };
-    const { cursor, ops, outbox, platform, renderings } = this.#slice(file);
+    const { cursor, ops, outbox, platform, renderings } = this.slice(file);
     const components = ownMember(renderings, this.platform) ?? {};
-    return { schemaVersion: SCHEMA_VERSION, nodeId, hlc, cursor, ops, outbox, components, platform };
-  }
-
-  #moveTo(name: string, file: SyncFile): void {
-    const slice = ownMember(file.branches, name) ?? emptySlice();
-    this.writeFile({ ...file, branch: name, branches: { ...file.branches, [name]: slice } });
-  }
-
-  #slice(file: SyncFile): BranchSlice {
-    return ownMember(file.branches, this.activeBranch(file)) ?? emptySlice();
+    return { nodeId, hlc, cursor, ops, outbox, components, platform };
   }
 
   #withSlice(file: SyncFile, slice: BranchSlice): SyncFile {
-    return { ...file, branches: { ...file.branches, [this.activeBranch(file)]: slice } };
+    return { ...file, branches: { ...file.branches, [this.branch]: slice } };
   }
 
   #changePlatforms(change: <Units>(byPlatform: Record<string, Units>) => Record<string, Units>): void {
@@ -271,7 +261,7 @@ export class SyncIndex {
 
 export function emptyState(nodeId: string): SyncState {
   const hlc = { millis: 0, counter: 0, node: nodeId };
-  return { schemaVersion: SCHEMA_VERSION, nodeId, cursor: '', hlc, ops: [], outbox: [], components: {} };
+  return { nodeId, cursor: '', hlc, ops: [], outbox: [], components: {} };
 }
 
 /** The cloud stores what it knows already only once. */

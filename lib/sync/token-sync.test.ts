@@ -236,7 +236,7 @@ test('a checkout puts a branch into the folder and sends nothing; its edits stay
     ['draft', drafted],
     ['main', files[PRIMITIVE]],
   ] as const) {
-    index.setCurrentBranch(branch);
+    index.beginCheckout(branch);
     const [copy, again] = [await openCopy(project.root, config), await openCopy(project.root, config)];
     await withGateClosed(project.root, await fetchTokenCheckout(copy));
     expect(await project.text(PRIMITIVE)).toBe(text);

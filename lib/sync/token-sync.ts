@@ -16,19 +16,14 @@ import { brokenReferences } from '../tokens/broken-references.ts';
 import type { Copy } from './copy.ts';
 import { besideGit, requireOwnFiles, SyncPausedError } from './restored-files.ts';
 import { retryOnProjectChange } from './state/project-guard.ts';
-import { fetchText, syncText, type TextPassEnd } from './texts/shared-text.ts';
+import { fetchText, syncText } from './texts/shared-text.ts';
 import { fetchTokens, runTokenSync, type TokenPassEnd } from './tokens/token-pass.ts';
 import { undertake } from './undertaking.ts';
 
 /** A pass over the copy's branch. Only the tokens' own failure fails it, and that one only before anything was written. */
 export async function syncTokens(copy: Copy): Promise<TokenSyncReply> {
   const pass = async () => {
-    const { ends, failures } = await syncTexts(copy, (name, error) => {
-      // These come again with every pass, and would fill the log.
-      if (!(error instanceof UnansweredError || isPushRefusal(error)))
-        console.warn(`[token-sync] ${name} sync failed:`, error);
-    });
-    const pulled = TEXT_KINDS.filter((kind) => isPulled(ends.get(kind)));
+    const { pulled, failures } = await syncTexts(copy);
     const { unsent, ...result } = await retryOnProjectChange(() => runTokenSync(copy)).catch((error): TokenPassEnd => {
       // Whoever shows the files has to hear of those that were written all the same.
       if (pulled.length === 0) throw error;
@@ -50,19 +45,23 @@ export async function syncTokens(copy: Copy): Promise<TokenSyncReply> {
   return { ...reply, ...(broken !== null && { brokenReferences: broken }) };
 }
 
-/** What a pass and a flush both begin with: the settings and the guidance, before the tokens that they rule. */
-async function syncTexts(copy: Copy, onFailure: (name: string, error: Error) => void = () => {}) {
+/**
+ * What a pass and a flush both begin with: the settings and the guidance, before the tokens that they rule. Answers which
+ * were written here.
+ */
+async function syncTexts(copy: Copy): Promise<{ pulled: TextKind[]; failures: Error[] }> {
   prepare(copy);
   const failures: Error[] = [];
-  const ends = await withEachText(
+  const areWritten = await withEachText(
     (kind) => syncText(kind, copy, () => requireOwnFiles(copy)),
     (name, error) => {
-      onFailure(name, error);
+      // These come again with every pass, and would fill the log.
+      if (!(error instanceof UnansweredError || isPushRefusal(error)))
+        console.warn(`[token-sync] ${name} sync failed:`, error);
       if (!isMissing(error)) failures.push(error);
     },
   );
-  noteLayout(copy, ends);
-  return { ends, failures };
+  return { pulled: TEXT_KINDS.filter((kind) => areWritten.get(kind)), failures };
 }
 
 /** The settings and the tokens often fail for the same cause. */
@@ -101,9 +100,7 @@ export async function fetchTokenCheckout(copy: Copy): Promise<() => Promise<void
   const texts = await withEachText((kind) => fetchText(kind, copy), passOverMissing);
   const writeTokens = await retryOnProjectChange(() => fetchTokens(copy));
   return async () => {
-    const ends = new Map<TextKind, TextPassEnd>();
-    for (const [kind, write] of texts) ends.set(kind, await write());
-    noteLayout(copy, ends);
+    for (const write of texts.values()) await write();
     await writeTokens();
   };
 }
@@ -130,12 +127,6 @@ async function withEachText<End>(
   }
   return ends;
 }
-
-function noteLayout({ stylesheets }: Copy, ends: ReadonlyMap<TextKind, TextPassEnd>): void {
-  if (isPulled(ends.get('config'))) stylesheets.areOld = true;
-}
-
-const isPulled = (end: TextPassEnd | undefined) => end?.action === 'pulled';
 
 function passOverMissing(_: string, error: Error): void {
   if (!isMissing(error)) throw error;

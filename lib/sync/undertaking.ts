@@ -1,7 +1,10 @@
+import { join } from 'node:path';
 import { blobSha } from '../files/content.ts';
-import { portableRelative } from '../files/portable-path.ts';
+import { isWithin, portableRelative } from '../files/portable-path.ts';
 import { resolveInsideThroughLinks } from '../files/resolve-inside.ts';
 import { readCorvalenConfig } from '../layout/corvalen-config.ts';
+import { builtFromTokens } from '../layout/library-root.ts';
+import { getPlatformContext, listSyncablePlatforms } from '../layout/platform-context.ts';
 import { resolveTokenLayout } from '../layout/token-layout.ts';
 import { areApproved } from '../permissions/approved-commands.ts';
 import { tokenBuildCommands } from '../permissions/project-commands.ts';
@@ -39,6 +42,16 @@ function haveSettingsChanged({ projectRoot, index }: LocalCopy): boolean {
   const { settings: before } = copyNotes(index);
   if (now !== before) noteOnCopy(index, { settings: now });
   return before !== undefined && now !== before;
+}
+
+/** Which of the files, by their paths in the project, a build of the stylesheets writes. */
+export async function builtAmong(projectRoot: string, files: readonly string[]): Promise<string[]> {
+  const layout = resolveTokenLayout(projectRoot);
+  const places: string[] = [];
+  for (const platform of await listSyncablePlatforms(projectRoot)) {
+    places.push(...builtFromTokens(layout, (await getPlatformContext(projectRoot, platform)).dsLibDir));
+  }
+  return files.filter((file) => places.some((place) => isWithin(place, join(projectRoot, file))));
 }
 
 /** After a pull. A failed build is told in the log alone: the next pass writes nothing, and so doesn't try again. */

@@ -1,8 +1,6 @@
 import { dirname } from 'node:path';
-import { DEFAULT_BRANCH } from '../../../common/sync/branches.ts';
 import { UNQUALIFIED_PLATFORM } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
-import { ownMember } from '../../../common/values/records.ts';
 import { portableRelative } from '../../files/portable-path.ts';
 import { getActivePlatformContext } from '../../layout/platform-context.ts';
 import { TEXT_FILES } from '../../layout/root-files.ts';
@@ -26,10 +24,10 @@ export async function teamFiles({ projectRoot, index, replaced }: LocalCopy): Pr
   const paths = new Set(Object.values(TEXT_FILES));
   const folders: string[] = [];
   const add = (path: string | null) => path !== null && paths.add(portableRelative(projectRoot, path));
-  const slice = ownMember(index.readFile()?.branches, DEFAULT_BRANCH);
+  const { renderings, platform: owner } = index.slice();
   const docsPlatform = await projectDocsPlatform(projectRoot);
-  for (const [named, units] of Object.entries(slice?.renderings ?? {})) {
-    const unnamed = slice?.platform ?? (await getActivePlatformContext(projectRoot)).id;
+  for (const [named, units] of Object.entries(renderings)) {
+    const unnamed = owner ?? (await getActivePlatformContext(projectRoot)).id;
     const platform = named === UNQUALIFIED_PLATFORM ? unnamed : named;
     await passingOver(async () => {
       const { files, specs } = await openLibrary({ projectRoot, replaced }, platform, docsPlatform);

@@ -4,18 +4,18 @@
  */
 import { ownMember } from '../../../common/values/records.ts';
 import type { SyncIndex } from '../sync-state.ts';
-import type { BranchNotes, CopyNotes, SyncFile, UnitNote } from './sync-file.ts';
+import type { BranchNotes, CopyNotes, UnitNote } from './sync-file.ts';
 
 type Change<Notes> = { [Note in keyof Notes]?: Notes[Note] | undefined };
 
 /** The notes about the index's branch. */
 export function branchNotes(index: SyncIndex, file = index.readFile()): BranchNotes {
-  return (file && ownMember(file.notes, index.activeBranch(file))) ?? {};
+  return ownMember(file?.notes, index.branch) ?? {};
 }
 
 export function noteOnBranch(index: SyncIndex, change: Change<BranchNotes>): void {
-  const file = savedFile(index);
-  const branch = index.activeBranch(file);
+  const file = index.ensureFile();
+  const { branch } = index;
   const notes = { ...ownMember(file.notes, branch), ...change } as BranchNotes;
   index.writeFile({ ...file, notes: { ...file.notes, [branch]: notes } });
 }
@@ -36,13 +36,6 @@ export function copyNotes(index: SyncIndex): CopyNotes {
 }
 
 export function noteOnCopy(index: SyncIndex, change: Change<CopyNotes>): void {
-  const file = savedFile(index);
+  const file = index.ensureFile();
   index.writeFile({ ...file, copy: { ...file.copy, ...change } as CopyNotes });
-}
-
-function savedFile(index: SyncIndex): SyncFile {
-  const file = index.readFile();
-  // The loss of a note would only show after a crash.
-  if (!file) throw new Error('The state of the sync has to be saved once before anything can be noted in it.');
-  return file;
 }

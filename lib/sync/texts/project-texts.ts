@@ -43,7 +43,7 @@ export const PROJECT_TEXTS: Record<TextKind, ProjectText> = {
 };
 
 /** For the agents of whoever uses the design system. Null for a text that says nothing; it travels all the same. */
-export function summaryForYaml(text: string): string | null {
+function summaryForYaml(text: string): string | null {
   try {
     const guidance: unknown = parse(text, { logLevel: 'error' });
     const hasMembers = typeof guidance === 'object' && guidance !== null;

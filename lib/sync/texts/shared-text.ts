@@ -1,10 +1,10 @@
 /** Keeps a document that travels as a whole in step with the cloud. */
 
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import { DEFAULT_BRANCH, type TextKind } from '../../../common/sync/branches.ts';
 import { type CloudText, pullText, pushText } from '../../cloud/texts.ts';
 import { inTurn, readTextFile, updateFile } from '../../files/atomic-file.ts';
+import { blobSha } from '../../files/content.ts';
 import { rm } from '../../files/held-files.ts';
 import { isLeftEmpty } from '../../files/left-empty.ts';
 import { requireOwn } from '../../files/outward-links.ts';
@@ -15,37 +15,34 @@ import { branchNotes, noteOnBranch } from '../state/sync-notes.ts';
 import type { SyncIndex } from '../sync-state.ts';
 import { PROJECT_TEXTS } from './project-texts.ts';
 
-export interface TextPassEnd {
-  /** "pulled" when the file was written. */
-  action: 'noop' | 'pushed' | 'pulled';
-  /** The cloud's, with which this folder is in step. */
-  version: number;
-}
-
 /**
  * Sends what was changed here. Once the cloud has moved on, its text takes the file's place, and an edited one is kept.
- * `mayChange` fails where neither is to happen.
+ * `mayChange` fails where neither is to happen. Answers whether the file was written.
  */
-export async function syncText(kind: TextKind, copy: Copy, mayChange: () => Promise<void>): Promise<TextPassEnd> {
-  const { projectRoot, config } = copy;
-  const { local, remote, agreed } = await compare(kind, copy);
-  const isLost = isLostText(kind, copy, local);
-  if (local === remote.yaml) return agree(kind, copy, agreed, { action: 'noop', version: remote.version }, local);
+export async function syncText(kind: TextKind, copy: Copy, mayChange: () => Promise<void>): Promise<boolean> {
+  const { projectRoot, config, index } = copy;
+  const { local, remote } = await compare(kind, copy);
+  if (local === remote.yaml) {
+    agree(kind, copy, remote.version, local);
+    return false;
+  }
   await mayChange();
-  const mayFollow = agreed === remote.version || remote.yaml === null;
+  const mayFollow = index.textVersion(kind) === remote.version || remote.yaml === null;
+  const isLost = isLostText(kind, copy, local);
   if (local === null || !mayFollow || isLost) {
-    const end = await take(kind, copy, agreed, local, remote);
-    if (isLost && end.action === 'pulled') copy.refilled.add(join(copy.projectRoot, TEXT_FILES[kind]));
-    return end;
+    const isTaken = await take(kind, copy, local, remote);
+    if (isLost && isTaken) copy.refilled.add(join(projectRoot, TEXT_FILES[kind]));
+    return isTaken;
   }
   const push = { yaml: local, baseVersion: remote.version, about: PROJECT_TEXTS[kind].about(projectRoot, local) };
   const outcome = await pushText(config, kind, push);
-  if ('conflict' in outcome) return take(kind, copy, agreed, local, outcome.conflict);
-  return agree(kind, copy, agreed, { action: 'pushed', version: outcome.version }, local);
+  if ('conflict' in outcome) return take(kind, copy, local, outcome.conflict);
+  agree(kind, copy, outcome.version, local);
+  return false;
 }
 
 /** The branch's text. What it answers puts it into the folder and sends nothing. */
-export async function fetchText(kind: TextKind, copy: Copy): Promise<() => Promise<TextPassEnd>> {
+export async function fetchText(kind: TextKind, copy: Copy): Promise<() => Promise<void>> {
   const { config } = copy;
   const { remote } = await compare(kind, copy);
   const isMissing = async () => (await pullText({ ...config, branch: DEFAULT_BRANCH }, kind)).yaml === null;
@@ -54,7 +51,7 @@ export async function fetchText(kind: TextKind, copy: Copy): Promise<() => Promi
   return async () => {
     if (isOthers) await removeText(kind, copy);
     const local = await readTextFile(join(copy.projectRoot, TEXT_FILES[kind]));
-    return take(kind, copy, copy.index.textVersion(kind), local, remote);
+    await take(kind, copy, local, remote);
   };
 }
 
@@ -75,7 +72,7 @@ export async function readEdited(
 ): Promise<{ text: string; known: string } | null> {
   const text = await readTextFile(join(projectRoot, TEXT_FILES[kind]));
   const known = branchNotes(index).texts?.[kind];
-  const isUnchanged = text === null || !known || hashOf(text) === known;
+  const isUnchanged = text === null || !known || blobSha(text) === known;
   return isUnchanged || isLostText(kind, { projectRoot, index }, text) ? null : { text, known };
 }
 
@@ -86,39 +83,34 @@ function isLostText(
   text: string | null,
 ) {
   const known = branchNotes(index).texts?.[kind];
-  return text === '' && Boolean(known) && known !== hashOf('') && isLeftEmpty(join(projectRoot, TEXT_FILES[kind]));
+  return text === '' && Boolean(known) && known !== blobSha('') && isLeftEmpty(join(projectRoot, TEXT_FILES[kind]));
 }
 
-async function compare(kind: TextKind, { projectRoot, config, index, onProject }: Copy) {
-  const agreed = index.textVersion(kind);
+async function compare(kind: TextKind, { projectRoot, config, onProject }: Copy) {
   requireOwn(projectRoot, join(projectRoot, TEXT_FILES[kind]));
   const local = await readTextFile(join(projectRoot, TEXT_FILES[kind]));
   const remote = await pullText(config, kind);
   onProject(remote.projectId);
-  return { local, remote, agreed };
+  return { local, remote };
 }
 
-async function take(
-  kind: TextKind,
-  copy: Copy,
-  agreed: number,
-  local: string | null,
-  { yaml, version }: CloudText,
-): Promise<TextPassEnd> {
-  const { projectRoot, config, index, replaced } = copy;
-  if (yaml === null) return agree(kind, copy, agreed, { action: 'noop', version }, null);
-  const unchanged: TextPassEnd = { action: 'noop', version: agreed };
-  let next: string;
+/** Answers whether the file was written. */
+async function take(kind: TextKind, copy: Copy, local: string | null, { yaml, version }: CloudText): Promise<boolean> {
+  const { projectRoot, config, index, replaced, stylesheets } = copy;
+  let next: string | null;
   try {
-    next = PROJECT_TEXTS[kind].landed(yaml, local, config.projectKey);
+    next = yaml === null ? null : PROJECT_TEXTS[kind].landed(yaml, local, config.projectKey);
   } catch (error) {
     // Whoever broke it has it still, and can mend it.
     console.warn(
       `[sync] the cloud's ${TEXT_FILES[kind]} was left there, since it can't be read: ${(error as Error).message}`,
     );
-    return unchanged;
+    return false;
   }
-  if (next === local) return agree(kind, copy, agreed, { action: 'noop', version }, local);
+  if (next === null || next === local) {
+    agree(kind, copy, version, next);
+    return false;
+  }
   const path = join(projectRoot, TEXT_FILES[kind]);
   let isWritten = false;
   const replace = async (current: string | null) => {
@@ -130,26 +122,27 @@ async function take(
     return next;
   };
   await updateFile(path, replace, { keepSaved: replaced.take });
-  return isWritten ? agree(kind, copy, agreed, { action: 'pulled', version }, next) : unchanged;
+  if (!isWritten) return false;
+  agree(kind, copy, version, next);
+  // The settings say how they are built.
+  if (kind === 'config') stylesheets.areOld = true;
+  return true;
 }
 
 /** Notes what the cloud and this folder have in common from now on. */
-function agree(kind: TextKind, { index }: Copy, agreed: number, end: TextPassEnd, text: string | null): TextPassEnd {
+function agree(kind: TextKind, { index }: Copy, version: number, text: string | null): void {
   const { texts = {}, mainTexts } = branchNotes(index);
-  const hash = text === null ? '' : hashOf(text);
+  const hash = text === null ? '' : blobSha(text);
   // Branches are cut from here.
   const onMain = index.branch === DEFAULT_BRANCH ? { mainTexts: { ...mainTexts, [kind]: text ?? '' } } : {};
   const isNoted = texts[kind] === hash && (!onMain.mainTexts || mainTexts?.[kind] === onMain.mainTexts[kind]);
-  if (isNoted && agreed === end.version) return end;
+  if (isNoted && index.textVersion(kind) === version) return;
   noteOnBranch(index, { texts: { ...texts, [kind]: hash }, ...onMain });
-  index.setTextVersion(kind, end.version);
-  return end;
+  index.setTextVersion(kind, version);
 }
 
 /** Whether the text is as some branch had it when it was last in step. */
 function isInCloud(kind: TextKind, index: SyncIndex, text: string): boolean {
-  const hash = hashOf(text);
+  const hash = blobSha(text);
   return Object.values(index.readFile()?.notes ?? {}).some(({ texts }) => texts?.[kind] === hash);
 }
-
-const hashOf = (text: string) => createHash('sha256').update(text).digest('hex');

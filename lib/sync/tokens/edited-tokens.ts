@@ -17,15 +17,15 @@ export interface EditedToken {
   known: TokenLeaf | null;
 }
 
-export async function findEditedTokens({ projectRoot, index }: LocalCopy): Promise<EditedToken[]> {
-  const documents = new SharedDocuments(index, () => 0);
+export async function findEditedTokens(copy: LocalCopy): Promise<EditedToken[]> {
+  const documents = new SharedDocuments(copy);
   const found: EditedToken[] = [];
-  for (const place of (await findTokenPlaces(projectRoot)).listed) {
+  for (const place of (await findTokenPlaces(copy.projectRoot)).listed) {
     const shared = documents.of(place);
     shared.place = place;
     if (!shared.placeholders || (await shared.isUntouched())) continue;
     await shared.read();
-    const file = portableRelative(projectRoot, place.path);
+    const file = portableRelative(copy.projectRoot, place.path);
     const known = shared.known.live();
     found.push(...shared.edits().map((edit) => ({ file, edit, known: known.get(edit.path) ?? null })));
   }

@@ -18,15 +18,12 @@ export interface OvertakenTokens {
  * The token documents in step with the cloud to which a commit has nothing to add: each change that it makes is here too,
  * or has given way to a later one in the cloud.
  */
-export async function findOvertakenTokens(
-  { projectRoot, index, config }: Copy,
-  committed: CommittedTexts,
-): Promise<OvertakenTokens> {
+export async function findOvertakenTokens(copy: Copy, committed: CommittedTexts): Promise<OvertakenTokens> {
   const found: OvertakenTokens = { overtaken: [], others: [] };
-  const documents = new SharedDocuments(index, () => 0);
+  const documents = new SharedDocuments(copy);
   let pulled: ReturnType<typeof pullTokenOps> | undefined;
-  for (const place of (await findTokenPlaces(projectRoot)).listed) {
-    const path = portableRelative(projectRoot, place.path);
+  for (const place of (await findTokenPlaces(copy.projectRoot)).listed) {
+    const path = portableRelative(copy.projectRoot, place.path);
     const commit = committed.get(path);
     if (!commit) continue;
     const shared = documents.of(place);
@@ -38,7 +35,7 @@ export async function findOvertakenTokens(
       found.others.push(path);
       continue;
     }
-    pulled ??= pullTokenOps(config, '');
+    pulled ??= pullTokenOps(copy.config, '');
     const history = (await pulled).ops.filter(({ brand, layer }) => brand === place.brand && layer === place.layer);
     const hasGivenWay = (change: Change) => {
       // An older one doesn't count: the commit may have gone back to it.

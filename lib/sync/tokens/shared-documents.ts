@@ -1,12 +1,11 @@
 /** The token documents of one branch, as they are kept between two passes. */
-import { randomUUID } from 'node:crypto';
 import { compareHlc, isInitial, localTick, receiveTick } from '../../../common/sync/clock.ts';
 import { canBeHeld, canTravel, type Hlc, type ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isGroupToken } from '../../../common/tokens/token-tree.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import type { SyncScope } from '../../layout/sync-documents.ts';
+import type { LocalCopy } from '../copy.ts';
 import type { BranchNotes, KnownTokenOp, TokenWrite } from '../state/sync-file.ts';
-import type { SyncIndex, SyncState } from '../sync-state.ts';
 import { type Difference, emptyGroups } from './document-changes.ts';
 import { findMadeAgain } from './document-order.ts';
 import { SharedDocument } from './shared-document.ts';
@@ -14,35 +13,34 @@ import { TokenCrdt } from './token-register.ts';
 import type { TokenPlace } from './token-scopes.ts';
 
 export class SharedDocuments {
-  readonly #index: SyncIndex;
-  readonly #now: () => number;
-  readonly #onEdits: () => void;
-  readonly #state: SyncState;
+  readonly #copy: LocalCopy;
+  readonly #nodeId: string;
   readonly #takenUp: NonNullable<BranchNotes['tokenDocuments']>;
   readonly #documents = new Map<string, SharedDocument>();
   /** Edits that are found late go by what their maker knew, not by what was heard meanwhile. */
   #edited: Hlc;
+  /** Up to where the cloud was heard. */
+  #cursor: string;
   #heard: Hlc | undefined;
   #isSaved = true;
   #heardAnywhere: Map<string, KnownTokenOp[]> | undefined;
   #writes: TokenWrite[];
 
-  constructor(index: SyncIndex, now: () => number, onEdits = () => {}) {
-    this.#index = index;
-    this.#now = now;
-    this.#onEdits = onEdits;
-    const { state, notes } = index.loadWithNotes(randomUUID);
+  constructor(copy: LocalCopy) {
+    this.#copy = copy;
+    const { state, notes } = copy.index.loadWithNotes();
     // Text studios keep whatever comes.
     const isSound = ({ op }: ScopedTokenOp) => canBeHeld(op);
-    this.#state = { ...state, ops: state.ops.filter(isSound), outbox: state.outbox.filter(isSound) };
-    this.#edited = this.#state.hlc;
+    this.#nodeId = state.nodeId;
+    this.#edited = state.hlc;
+    this.#cursor = state.cursor;
     const { tokenDocuments } = notes;
     const tokenWrites = (notes.tokenWrites ?? []).filter(({ path }) => canTravel(path));
-    const known = Map.groupBy(this.#state.ops, nameOf);
+    const known = Map.groupBy(state.ops.filter(isSound), nameOf);
     // A state from before this was noted has taken up every document that it knows.
     this.#takenUp = tokenDocuments ?? Object.fromEntries([...known.keys()].map((name) => [name, { placeholders: [] }]));
     for (const ops of known.values()) this.#open(ops[0] as KnownTokenOp, ops);
-    for (const own of Map.groupBy(this.#state.outbox, nameOf).values()) {
+    for (const own of Map.groupBy(state.outbox.filter(isSound), nameOf).values()) {
       this.of(own[0] as ScopedTokenOp).edit(own.map(({ op }) => op));
     }
     for (const { path, from, to, ...scope } of tokenWrites) this.of(scope).resume(path, { from, to });
@@ -50,7 +48,7 @@ export class SharedDocuments {
   }
 
   get cursor(): string {
-    return this.#state.cursor;
+    return this.#cursor;
   }
 
   get all(): SharedDocument[] {
@@ -62,12 +60,12 @@ export class SharedDocuments {
   }
 
   takeUp(shared: SharedDocument): void {
-    shared.takeUp(this.#state.nodeId);
+    shared.takeUp(this.#nodeId);
     this.#isSaved = false;
   }
 
   takeUpGroupTokens(shared: SharedDocument, isMeant?: (path: string) => boolean): void {
-    shared.takeUpGroupTokens(this.#state.nodeId, isMeant);
+    shared.takeUpGroupTokens(this.#nodeId, isMeant);
     this.#isSaved = false;
   }
 
@@ -110,7 +108,7 @@ export class SharedDocuments {
   /** On whatever branch. */
   #heardOf(scope: SyncScope): KnownTokenOp[] {
     this.#heardAnywhere ??= Map.groupBy(
-      Object.values(this.#index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
+      Object.values(this.#copy.index.readFile()?.branches ?? {}).flatMap(({ ops }) => ops),
       nameOf,
     );
     return this.#heardAnywhere.get(nameOf(scope)) ?? [];
@@ -124,8 +122,9 @@ export class SharedDocuments {
 
   /** What was done to a document here. Each operation has a time of its own. */
   edit(shared: SharedDocument, edits: readonly Difference[]): void {
-    if (edits.length > 0) this.#onEdits();
-    const now = this.#now();
+    // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
+    if (edits.length > 0) this.#copy.stylesheets.areOld = true;
+    const now = this.#copy.now();
     const set = edits.flatMap(({ path, value }) => (value === null ? [] : [path]));
     const again = findMadeAgain(shared.tokens.keys(), set, shared.known);
     const steps = edits.flatMap((edit) => (again.has(edit.path) ? [{ ...edit, value: null }, edit] : [edit]));
@@ -151,8 +150,8 @@ export class SharedDocuments {
     for (const { hlc } of ops.map(({ op }) => op)) {
       if (!this.#heard || compareHlc(hlc, this.#heard) > 0) this.#heard = hlc;
     }
-    if (ops.length === 0 && ['', this.cursor].includes(cursor)) return;
-    this.#state.cursor = cursor || this.cursor;
+    if (ops.length === 0 && ['', this.#cursor].includes(cursor)) return;
+    this.#cursor = cursor || this.#cursor;
     this.#isSaved = false;
   }
 
@@ -165,22 +164,20 @@ export class SharedDocuments {
   save(): void {
     if (this.#isSaved) return;
     const isBehind = this.#heard && compareHlc(this.#heard, this.#edited) > 0;
-    this.#state.hlc = isBehind ? receiveTick(this.#edited, this.#heard as Hlc, this.#now()) : this.#edited;
-    this.#state.ops = this.all.flatMap(({ scope, heard }) =>
+    const hlc = isBehind ? receiveTick(this.#edited, this.#heard as Hlc, this.#copy.now()) : this.#edited;
+    const ops = this.all.flatMap(({ scope, heard }) =>
       [...heard.registers].map(([path, { value, hlc, isAdded }]) => ({
         ...scope,
         op: { path, value, hlc },
         ...(isAdded && { isAdded }),
       })),
     );
-    this.#state.outbox = this.all.flatMap(({ unheard }) => unheard);
+    const outbox = this.all.flatMap(({ unheard }) => unheard);
     const takenUp = this.all.flatMap(({ scope, placeholders, stamp, hasGroupTokens }) =>
       placeholders ? [[nameOf(scope), { placeholders, stamp, hasGroupTokens }] as const] : [],
     );
-    // Units may have been saved meanwhile.
-    const { components, platform } = this.#index.load(randomUUID);
     const notes = { tokenDocuments: Object.fromEntries(takenUp), tokenWrites: this.#writes };
-    this.#index.save({ ...this.#state, components, platform }, notes);
+    this.#copy.index.save({ nodeId: this.#nodeId, hlc, cursor: this.#cursor, ops, outbox }, notes);
     this.#isSaved = true;
   }
 

@@ -24,14 +24,10 @@ export interface TokenPassEnd extends TokenSyncResult {
 }
 
 export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
-  const { projectRoot, index, stylesheets, now = Date.now } = copy;
+  const { projectRoot } = copy;
   requireReadableConfig(projectRoot);
   const places = await findTokenPlaces(projectRoot);
-  // An editor builds nothing, and no later pass sees what it has changed, though this one may not reach the cloud.
-  const onEdits = () => {
-    stylesheets.areOld = true;
-  };
-  const documents = new SharedDocuments(index, now, onEdits);
+  const documents = new SharedDocuments(copy);
   const mayChange = () => requireOwnFiles(copy);
   await takeUpEdits(documents, places, mayChange);
   documents.save();
@@ -58,12 +54,11 @@ export async function runTokenSync(copy: Copy): Promise<TokenPassEnd> {
  * nothing: the files are another branch's until then.
  */
 export async function fetchTokens(copy: Copy): Promise<() => Promise<SyncScope[]>> {
-  const { projectRoot, index, now = Date.now } = copy;
-  const documents = new SharedDocuments(index, now);
+  const documents = new SharedDocuments(copy);
   const { ops, cursor } = await pull(documents, copy);
   documents.hear(ops, cursor);
   return async () => {
-    const places = await findTokenPlaces(projectRoot);
+    const places = await findTokenPlaces(copy.projectRoot);
     for (const place of places.listed) await documents.replace(place);
     const written = await writeDocuments(documents, places, copy);
     documents.save();

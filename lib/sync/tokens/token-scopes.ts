@@ -27,7 +27,7 @@ export interface TokenPlaces {
 }
 
 /** A shared layer is one document, which the default brand owns. Copies of it under other brands stay untouched. */
-export function makeTokenScope(layout: TokenLayout): (scope: SyncScope) => boolean {
+function makeTokenScope(layout: TokenLayout): (scope: SyncScope) => boolean {
   const overlays = new Set(overlayLayers(layout).map(({ id }) => id));
   return ({ brand, layer }) => {
     const declared = findLayer(layout, layer);

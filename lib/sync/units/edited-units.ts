@@ -126,8 +126,7 @@ export async function distrustUnits(copy: LocalCopy): Promise<void> {
 /** All units of the project's libraries, with what the cloud and this copy have last agreed on. */
 export async function* unitsHere(copy: LocalCopy): AsyncGenerator<UnitHere> {
   const { projectRoot, index } = copy;
-  const file = index.readFile();
-  const slice = file && ownMember(file.branches, index.activeBranch(file));
+  const slice = ownMember(index.readFile()?.branches, index.branch);
   if (!slice) return;
   const docsPlatform = await projectDocsPlatform(projectRoot);
   const isOwnSpec = withoutCarrier(Object.values(slice.renderings).flatMap(specCarriers));

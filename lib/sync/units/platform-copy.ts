@@ -9,6 +9,7 @@ import { type Library, openLibrary, projectDocsPlatform } from '../../library/li
 import { followMovedFolders } from '../../library/moved-folders.ts';
 import { declareDefaultPlatform, readDeclaredDefaultPlatform } from '../../platforms/platform-choices.ts';
 import type { Copy } from '../copy.ts';
+import { retryOnProjectChange } from '../state/project-guard.ts';
 import { sparing } from './contents.ts';
 import { type FittingTransport, fittingHere } from './files-elsewhere.ts';
 import { withoutCarrier } from './shared-specs.ts';
@@ -36,7 +37,7 @@ export interface Platforms {
   listings: Map<string, ComponentListing>;
 }
 
-export async function findPlatforms(copy: Copy): Promise<Platforms> {
+async function findPlatforms(copy: Copy): Promise<Platforms> {
   const { projectRoot, config, onProject } = copy;
   copy.index.ensureFile();
   const local = await listSyncablePlatforms(projectRoot);
@@ -52,6 +53,22 @@ export async function findPlatforms(copy: Copy): Promise<Platforms> {
   // What was listed of a history without names may be another platform's.
   const listings = new Map(listing.multiPlatform === areNamed ? [[first, listing]] : []);
   return { ids, areNamed, docsPlatform: await projectDocsPlatform(projectRoot), listings };
+}
+
+/** Does the same with each platform, which `open` opens. Answers how it has ended, by platform. */
+export function withPlatforms<End>(
+  copy: Copy,
+  work: (open: () => Promise<PlatformCopy>, platform: string) => Promise<End>,
+): Promise<{ platforms: Platforms; ends: Map<string, End> }> {
+  return retryOnProjectChange(async () => {
+    const platforms = await findPlatforms(copy);
+    const ends = new Map<string, End>();
+    // The first one by name settles what the specs say that all share.
+    for (const platform of platforms.ids.toSorted()) {
+      ends.set(platform, await work(() => openPlatform(copy, platform, platforms), platform));
+    }
+    return { platforms, ends };
+  });
 }
 
 /** Fails with a `LeftOutError` while nobody can say where the platform's library lies. */

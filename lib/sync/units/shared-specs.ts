@@ -8,7 +8,7 @@ import type { SharedSpec } from './unit-decision.ts';
 
 /** What this copy has agreed on with the cloud about the specs of all other platforms' components. */
 export function sharedSpecs(index: SyncIndex, file: SyncFile | undefined): (unitName: string) => SharedSpec {
-  const renderings = (file && ownMember(file.branches, index.activeBranch(file))?.renderings) ?? {};
+  const { renderings } = index.slice(file);
   const found = new Map<string, { platform: string; specSha: string }[]>();
   /** What was agreed on about those that go along with no component. */
   const own = new Map<string, string[]>();

@@ -19,7 +19,6 @@ const SAVING_SHARE = 0.1;
 export class UnitMemory {
   readonly #copy: PlatformCopy;
   readonly #now: () => number;
-  readonly #state: SyncState;
   readonly #bases: Map<string, ComponentBase>;
   readonly #notes: Map<string, UnitNote>;
   readonly #takenSpecs: Map<string, string | null>;
@@ -33,9 +32,8 @@ export class UnitMemory {
   #savingMs = 0;
 
   constructor(copy: PlatformCopy, state: SyncState) {
-    const { index, platform, isNamed, now = Date.now } = copy;
+    const { index, platform, isNamed, now } = copy;
     this.#copy = copy;
-    this.#state = state;
     this.#now = now;
     this.#savedAt = now();
     const file = index.readFile();
@@ -137,7 +135,6 @@ export class UnitMemory {
     const { index } = this.#copy;
     // A note takes the place of an older one, by which a base may just have been found.
     this.#saveBases();
-    if (index.readFile() === undefined) index.save(this.#state);
     noteUnits(index, Object.fromEntries(changes));
     for (const [name, note] of changes) {
       if (note) this.#notes.set(name, note);
@@ -173,7 +170,7 @@ export class UnitMemory {
 
   #saveBases(): void {
     const { index, platform } = this.#copy;
-    if (!this.#areBasesSaved) index.save({ ...this.#state, components: Object.fromEntries(this.#bases), platform });
+    if (!this.#areBasesSaved) index.save({ components: Object.fromEntries(this.#bases), platform });
     this.#areBasesSaved = true;
   }
 }
