@@ -18,6 +18,20 @@ export function ownMember<Value>(record: Readonly<Record<string, Value>> | undef
   return record && Object.hasOwn(record, key) ? record[key] : undefined;
 }
 
+export function mapMembers<Value, Mapped>(
+  record: Readonly<Record<string, Value>>,
+  change: (value: Value, key: string) => Mapped,
+): Record<string, Mapped> {
+  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value, key)]));
+}
+
+export function filterMembers<Value>(
+  record: Readonly<Record<string, Value>>,
+  isMeant: (value: Value, key: string) => boolean,
+): Record<string, Value> {
+  return Object.fromEntries(Object.entries(record).filter(([key, value]) => isMeant(value, key)));
+}
+
 /** Whether two values of parsed documents are alike, whatever the order of their members. */
 export function isSameValue(one: unknown, other: unknown): boolean {
   if (Object.is(one, other)) return true;

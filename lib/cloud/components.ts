@@ -12,7 +12,7 @@ import type {
   ServerHead,
 } from '../../common/sync/components.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { isRecord, recordsOf } from '../../common/values/records.ts';
+import { isRecord, mapMembers, recordsOf } from '../../common/values/records.ts';
 import { type ControlPlaneReply, requestControlPlane } from '../account/control-plane.ts';
 import { type Content, isBlobSha } from '../files/content.ts';
 import { listIn, manifestIn, toManifest, wholeNumber } from './answers.ts';
@@ -175,7 +175,7 @@ export async function fetchComponentFiles(
 ): Promise<Record<string, Content>> {
   const contents = new Map<string, Content>();
   for (const sha of Object.values(manifest)) if (!contents.has(sha)) contents.set(sha, await download(sha));
-  return Object.fromEntries(Object.entries(manifest).map(([key, sha]) => [key, contents.get(sha) as Content]));
+  return mapMembers(manifest, (sha) => contents.get(sha) as Content);
 }
 
 /** The head that made a write stale. Every other refusal fails. */

@@ -9,7 +9,7 @@ import type {
   ReleaseSuggestion,
 } from '../../common/releases/releases.ts';
 import { filledText } from '../../common/text/filled-text.ts';
-import { fieldsOf, isRecord, recordsOf } from '../../common/values/records.ts';
+import { fieldsOf, filterMembers, isRecord, recordsOf } from '../../common/values/records.ts';
 import { LONG_ANSWER_MS, listIn, unreadable } from './answers.ts';
 import { askProject, projectPath, type TransportConfig } from './project-requests.ts';
 
@@ -162,7 +162,7 @@ function toRelease(sent: Fields): Release {
   return {
     version: String(sent.version ?? ''),
     branch: filledText(sent.branch) ?? '',
-    ...Object.fromEntries(Object.entries(optional).filter(([, text]) => text !== null)),
+    ...filterMembers(optional, (text) => text !== null),
     createdAt: filledText(sent.created_at) ?? '',
     components: Number(sent.components) || 0,
   };

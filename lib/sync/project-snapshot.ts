@@ -7,7 +7,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { DEFAULT_BRANCH } from '../../common/sync/branches.ts';
 import type { SnapshotManifest, SnapshotPublication } from '../../common/sync/snapshots.ts';
-import { isSameValue, ownMember } from '../../common/values/records.ts';
+import { filterMembers, isSameValue, mapMembers, ownMember } from '../../common/values/records.ts';
 import { prepareBlobs, uploadBlob } from '../cloud/blobs.ts';
 import { blobsOf, publishProjectSnapshot } from '../cloud/snapshots.ts';
 import { blobSha } from '../files/content.ts';
@@ -109,7 +109,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
   const { projectRoot, now } = copy;
   const { places, remainders, putBack, lost, isTeams, isDropped, fingerprint } = folder;
   const leftOut = [...folder.tooLarge, ...putBack, ...lost];
-  const own = Object.fromEntries(Object.entries(folder.files).filter(([path]) => !leftOut.includes(path)));
+  const own = filterMembers(folder.files, (_, path) => !leftOut.includes(path));
   const older = olderContents(folder.last, { files: own, leftOut, isTeams });
   const last = { ...folder.last, older };
   // They are told by the commit that they were published from.
@@ -146,9 +146,7 @@ export async function publishFolder(copy: Copy, folder: ReadyFolder): Promise<Sn
 function asKnownHere(files: SnapshotManifest, list: SnapshotManifest, { files: known }: PublicationNote) {
   if (process.platform !== 'win32') return files;
   const executable = (path: string) => (ownMember(list, path) ?? ownMember(known ?? {}, path))?.executable ?? false;
-  return Object.fromEntries(
-    Object.entries(files).map(([path, entry]) => [path, { ...entry, executable: executable(path) }]),
-  );
+  return mapMembers(files, (entry, path) => ({ ...entry, executable: executable(path) }));
 }
 
 /** Answers whether all that this folder has is there. A file that has changed meanwhile is left to the next pass. */

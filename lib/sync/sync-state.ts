@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path';
 import { DEFAULT_BRANCH, TEXT_KINDS, type TextKind } from '../../common/sync/branches.ts';
 import { UNQUALIFIED_PLATFORM } from '../../common/sync/components.ts';
 import type { Hlc, ScopedTokenOp } from '../../common/sync/token-operations.ts';
-import { ownMember } from '../../common/values/records.ts';
+import { filterMembers, mapMembers, ownMember } from '../../common/values/records.ts';
 import { getOrCreateInstallId } from '../account/terms.ts';
 import { readSettings } from '../settings/settings-store.ts';
 import {
@@ -132,12 +132,11 @@ export class SyncIndex {
     const file = this.readFile();
     // Whoever has fetched a branch has saved one.
     if (!file) throw new Error('Cannot switch branches before the first sync has initialised the project.');
-    const stays = ([branch]: [string, unknown]) => !isFormerGone || branch !== file.branch;
-    const branches = Object.fromEntries(Object.entries(file.branches).filter(stays));
-    const notes = Object.fromEntries(Object.entries(file.notes ?? {}).filter(stays));
+    const isGone = (branch: string) => isFormerGone && branch === file.branch;
     // One that was never here before starts from nothing.
-    const known = { [name]: emptySlice(), ...branches };
-    this.writeFile({ ...file, branch: name, branches: known, notes, copy: { ...file.copy, checkout: name } });
+    const branches = { [name]: emptySlice(), ...filterMembers(file.branches, (_, branch) => !isGone(branch)) };
+    const notes = filterMembers(file.notes ?? {}, (_, branch) => !isGone(branch));
+    this.writeFile({ ...file, branch: name, branches, notes, copy: { ...file.copy, checkout: name } });
   }
 
   /**
@@ -249,12 +248,12 @@ export class SyncIndex {
   #changePlatforms(change: <Units>(byPlatform: Record<string, Units>) => Record<string, Units>): void {
     const file = this.readFile();
     if (!file) return;
-    const branches = mapValues(file.branches, (slice) => {
+    const branches = mapMembers(file.branches, (slice) => {
       const renderings = change(slice.renderings);
       const isAdopted = UNQUALIFIED_PLATFORM in slice.renderings && !(UNQUALIFIED_PLATFORM in renderings);
       return { ...slice, renderings, ...(isAdopted && { platform: undefined }) };
     });
-    const notes = mapValues(file.notes ?? {}, (note) => ({ ...note, units: change(note.units ?? {}) }));
+    const notes = mapMembers(file.notes ?? {}, (note) => ({ ...note, units: change(note.units ?? {}) }));
     this.writeFile({ ...file, branches, notes });
   }
 }
@@ -266,10 +265,3 @@ export function emptyState(nodeId: string): SyncState {
 
 /** The cloud stores what it knows already only once. */
 const asSent = ({ brand, layer, op }: KnownTokenOp): ScopedTokenOp => ({ brand, layer, op });
-
-function mapValues<Value, Mapped>(
-  record: Record<string, Value>,
-  change: (value: Value) => Mapped,
-): Record<string, Mapped> {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
-}

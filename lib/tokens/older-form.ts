@@ -1,5 +1,5 @@
 import { flattenTokens, isTokenLeaf, type TokenDocument } from '../../common/tokens/token-tree.ts';
-import { fieldsOf, isRecord, isSameValue } from '../../common/values/records.ts';
+import { fieldsOf, isRecord, isSameValue, mapMembers } from '../../common/values/records.ts';
 
 /**
  * Many published token packages are in the form that Style Dictionary had before the DTCG's: `value`, `type` and
@@ -72,9 +72,5 @@ const LONG_REFERENCE = /\.value\s*\}/;
 function withReferenceEnd(value: unknown, end: string): unknown {
   if (typeof value === 'string') return value.replace(/(\{[^{}]+?)(?:\.value)?\s*\}/g, (_, start) => start + end);
   if (Array.isArray(value)) return value.map((one) => withReferenceEnd(one, end));
-  return isRecord(value) ? mapValues(value, (one) => withReferenceEnd(one, end)) : value;
-}
-
-function mapValues(record: TokenDocument, change: (value: unknown) => unknown): TokenDocument {
-  return Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
+  return isRecord(value) ? mapMembers(value, (one) => withReferenceEnd(one, end)) : value;
 }

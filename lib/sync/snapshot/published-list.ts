@@ -4,7 +4,7 @@
  */
 import type { SnapshotEntry, SnapshotManifest } from '../../../common/sync/snapshots.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
-import { isSameValue, ownMember } from '../../../common/values/records.ts';
+import { filterMembers, isSameValue, mapMembers, ownMember } from '../../../common/values/records.ts';
 import { isMissing } from '../../account/control-plane.ts';
 import type { TransportConfig } from '../../cloud/project-requests.ts';
 import { fetchProjectSnapshot } from '../../cloud/snapshots.ts';
@@ -63,8 +63,8 @@ export function joinLists(list: SnapshotManifest, last: LastPublished, folder: F
   const joined = mergeChange(whole(known), whole(folder.files), whole(list), (path) => clashes.push(path));
   // What was deleted here, and changed by somebody else, stays.
   const kept = clashes.filter((path) => !Object.hasOwn(folder.files, path));
-  const all = { ...(joined as ReturnType<typeof whole>), ...whole(pick(list, kept)) };
-  return Object.fromEntries(Object.entries(all).map(([path, [entry]]) => [path, entry]));
+  const theirs = filterMembers(list, (_, path) => kept.includes(path));
+  return { ...mapMembers(joined as ReturnType<typeof whole>, ([entry]) => entry), ...theirs };
 }
 
 /** What a file's change here has to be told by: the entry that it began from, or nothing where there was none. */
@@ -96,10 +96,4 @@ export function olderContents({ files: before, older }: LastPublished, { files, 
 }
 
 /** In lists of one, since no part of an entry goes with the rest of another. */
-function whole(manifest: SnapshotManifest): Record<string, [SnapshotEntry]> {
-  return Object.fromEntries(Object.entries(manifest).map(([path, entry]) => [path, [entry]]));
-}
-
-function pick(manifest: SnapshotManifest, paths: readonly string[]): SnapshotManifest {
-  return Object.fromEntries(Object.entries(manifest).filter(([path]) => paths.includes(path)));
-}
+const whole = (manifest: SnapshotManifest) => mapMembers(manifest, (entry): [SnapshotEntry] => [entry]);

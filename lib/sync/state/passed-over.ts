@@ -5,7 +5,7 @@
 import type { ScopedTokenOp } from '../../../common/sync/token-operations.ts';
 import { isPassedOver } from '../../../common/sync/unit-names.ts';
 import { isGroupToken } from '../../../common/tokens/token-tree.ts';
-import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
+import { fieldsOf, filterMembers, isRecord, mapMembers, ownMember } from '../../../common/values/records.ts';
 
 type Renderings = Record<string, Record<string, unknown>>;
 
@@ -50,10 +50,8 @@ export function withoutPassedOver<Slice extends KnownSlice>(slice: Slice): { sli
   const isApart = ({ op }: ScopedTokenOp) => isGroupToken(op.path);
   const { cursor, ops, outbox, renderings } = slice;
   const unitsThat = (areApart: boolean): Renderings => {
-    const own = (bases: Renderings[string]) =>
-      Object.fromEntries(Object.entries(bases).filter(([name]) => isPassedOver(name) === areApart));
-    const entries = Object.entries(renderings).map(([platform, bases]) => [platform, own(bases)] as const);
-    return Object.fromEntries(entries.filter(([, bases]) => !areApart || Object.keys(bases).length > 0));
+    const own = mapMembers(renderings, (bases) => filterMembers(bases, (_, name) => isPassedOver(name) === areApart));
+    return filterMembers(own, (bases) => !areApart || Object.keys(bases).length > 0);
   };
   return {
     slice: {
@@ -77,14 +75,11 @@ export function notesWithPassedOver(
   slices: Record<string, unknown>,
   apart: Record<string, PassedOver>,
 ): Record<string, unknown> {
-  const entries = Object.entries(notes).map(([name, note]) => {
+  return mapMembers(notes, (note, name) => {
     const { tokenDocuments, ...others } = fieldsOf(note);
     const { cursor } = fieldsOf(ownMember(slices, name));
-    if (!isRecord(tokenDocuments) || cursor === ownMember(apart, name)?.cursor) return [name, note];
-    const documents = Object.entries(tokenDocuments).map(([document, taken]) => {
-      return [document, { ...fieldsOf(taken), hasGroupTokens: false }];
-    });
-    return [name, { ...others, tokenDocuments: Object.fromEntries(documents) }];
+    if (!isRecord(tokenDocuments) || cursor === ownMember(apart, name)?.cursor) return note;
+    const documents = mapMembers(tokenDocuments, (taken) => ({ ...fieldsOf(taken), hasGroupTokens: false }));
+    return { ...others, tokenDocuments: documents };
   });
-  return Object.fromEntries(entries);
 }

@@ -6,7 +6,7 @@ import { type Manifest, UNQUALIFIED_PLATFORM } from '../../../common/sync/compon
 import type { Hlc, ScopedTokenOp, TokenOp } from '../../../common/sync/token-operations.ts';
 import { filledText } from '../../../common/text/filled-text.ts';
 import { jsonRecord } from '../../../common/text/json-text.ts';
-import { fieldsOf, isRecord, ownMember } from '../../../common/values/records.ts';
+import { fieldsOf, filterMembers, isRecord, mapMembers, ownMember } from '../../../common/values/records.ts';
 import { stampOf } from '../../files/file-stamp.ts';
 import { renameSync } from '../../files/held-files.ts';
 import { requireWritable } from '../../files/outward-links.ts';
@@ -180,11 +180,9 @@ function eachSlice(
   read: (slice: Record<string, unknown>) => object,
   apart: Record<string, PassedOver> = {},
 ): Record<string, BranchSlice> {
-  const entries = Object.entries(slices).filter((entry): entry is [string, Record<string, unknown>] =>
-    isRecord(entry[1]),
-  );
-  return Object.fromEntries(
-    entries.map(([name, slice]) => [name, withPassedOver({ ...emptySlice(), ...read(slice) }, ownMember(apart, name))]),
+  const known = filterMembers(fieldsOf(slices), isRecord) as Record<string, Record<string, unknown>>;
+  return mapMembers(known, (slice, name) =>
+    withPassedOver({ ...emptySlice(), ...read(slice) }, ownMember(apart, name)),
   );
 }
 
@@ -197,11 +195,11 @@ function withRenderings({ cursor, ops, outbox, platform, components = {} }: Reco
 export function writeSyncFile(path: string, file: SyncFile): void {
   requireWritable(path);
   const temporary = `${path}.tmp`;
-  const branches = Object.entries(file.branches).map(([name, slice]) => [name, withoutPassedOver(slice)] as const);
+  const branches = mapMembers(file.branches, withoutPassedOver);
   const stored = {
     ...file,
-    branches: Object.fromEntries(branches.map(([name, { slice }]) => [name, slice])),
-    passedOver: Object.fromEntries(branches.map(([name, { apart }]) => [name, apart])),
+    branches: mapMembers(branches, ({ slice }) => slice),
+    passedOver: mapMembers(branches, ({ apart }) => apart),
   };
   mkdirSync(dirname(path), { recursive: true });
   // A temporary file left by a crash may have another mode.

@@ -2,7 +2,7 @@
 import { type Document, parse, parseDocument, stringify } from 'yaml';
 import { setValue } from '../../../common/text/yaml-nodes.ts';
 import { mergeChange } from '../../../common/values/merge-change.ts';
-import { isRecord, isSameValue } from '../../../common/values/records.ts';
+import { isRecord, isSameValue, mapMembers } from '../../../common/values/records.ts';
 
 export interface JoinedTexts {
   text: string;
@@ -51,9 +51,6 @@ function asLists(value: unknown): unknown {
   const { [ENTRIES]: entries } = value;
   return isRecord(entries) ? Object.values(entries).map(asLists) : mapMembers(value, asLists);
 }
-
-const mapMembers = (record: Record<string, unknown>, change: (value: unknown) => unknown) =>
-  Object.fromEntries(Object.entries(record).map(([key, value]) => [key, change(value)]));
 
 function shown(value: unknown): string {
   const plain = asLists(value);

@@ -66,22 +66,15 @@ async function removeText(kind: TextKind, { projectRoot, index, replaced }: Copy
 }
 
 /** The file's text when it was edited since the last pass, with the hash of what it was then; else null. */
-export async function readEdited(
-  kind: TextKind,
-  { projectRoot, index }: LocalCopy,
-): Promise<{ text: string; known: string } | null> {
-  const text = await readTextFile(join(projectRoot, TEXT_FILES[kind]));
-  const known = branchNotes(index).texts?.[kind];
+export async function readEdited(kind: TextKind, copy: LocalCopy): Promise<{ text: string; known: string } | null> {
+  const text = await readTextFile(join(copy.projectRoot, TEXT_FILES[kind]));
+  const known = branchNotes(copy.index).texts?.[kind];
   const isUnchanged = text === null || !known || blobSha(text) === known;
-  return isUnchanged || isLostText(kind, { projectRoot, index }, text) ? null : { text, known };
+  return isUnchanged || isLostText(kind, copy, text) ? null : { text, known };
 }
 
 /** Whether a power cut has emptied the file since the last pass. */
-function isLostText(
-  kind: TextKind,
-  { projectRoot, index }: Pick<LocalCopy, 'projectRoot' | 'index'>,
-  text: string | null,
-) {
+function isLostText(kind: TextKind, { projectRoot, index }: LocalCopy, text: string | null): boolean {
   const known = branchNotes(index).texts?.[kind];
   return text === '' && Boolean(known) && known !== blobSha('') && isLeftEmpty(join(projectRoot, TEXT_FILES[kind]));
 }
