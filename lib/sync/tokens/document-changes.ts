@@ -24,32 +24,26 @@ export interface Difference {
  * The tokens that other copies can hold as well, each with the type that its groups give it. One with a dot in its name
  * can't be told from a token in a group.
  */
-export function sharedTokens(document: TokenDocument): Map<string, TokenLeaf> {
+export const sharedTokens = (document: TokenDocument) => contentOf(document).tokens;
+
+/** All that a document says beside its shared tokens, which stays with the document. */
+export const unsharedWords = (document: TokenDocument) => contentOf(document).words;
+
+function contentOf(document: TokenDocument) {
   const tokens = new Map<string, TokenLeaf>();
+  const words = new Map<string, unknown>();
   function take(group: TokenDocument, prefix: string, outerType: unknown): void {
     const type = Object.hasOwn(group, '$type') ? group.$type : outerType;
     for (const [key, value] of Object.entries(group)) {
-      if (!isRecord(value) || !isSharedName(key, value)) continue;
-      if (!isTokenLeaf(value)) take(value, `${prefix}${key}.`, type);
-      else if (canTravel(prefix + key))
-        tokens.set(
-          prefix + key,
-          type === undefined || Object.hasOwn(value, '$type') ? value : { ...value, $type: type },
-        );
+      const path = prefix + key;
+      if (!isRecord(value) || !isSharedName(key, value)) words.set(path, value);
+      else if (!isTokenLeaf(value)) take(value, `${path}.`, type);
+      else if (!canTravel(path)) words.set(path, value);
+      else tokens.set(path, type === undefined || Object.hasOwn(value, '$type') ? value : { ...value, $type: type });
     }
   }
   take(document, '', undefined);
-  return tokens;
-}
-
-/** All that a document says beside its shared tokens, which stays with the document. */
-export function unsharedWords(document: TokenDocument, prefix = ''): Map<string, unknown> {
-  const words = Object.entries(document).flatMap(([key, value]): [string, unknown][] => {
-    if (!isRecord(value) || !isSharedName(key, value)) return [[prefix + key, value]];
-    if (!isTokenLeaf(value)) return [...unsharedWords(value, `${prefix}${key}.`)];
-    return canTravel(prefix + key) ? [] : [[prefix + key, value]];
-  });
-  return new Map(words);
+  return { tokens, words };
 }
 
 /** What was done to a document that held the known tokens: first what was set, then what is gone. */
