@@ -1,7 +1,9 @@
 import { rm } from 'node:fs/promises';
 import { beforeEach, expect, test } from 'vitest';
+import type { DistributionTarget } from '../common/releases/releases.ts';
 import { openCloudProject } from '../e2e/harness/cloud.ts';
 import type { Project } from '../e2e/harness/project.ts';
+import { completeDistribution, failDistribution, startDistribution } from '../lib/cloud/releases.ts';
 import { refreshConsumerGuidance } from '../lib/guidance/consumer-guidance.ts';
 import { findReleasedPackages } from '../lib/releases/released-packages.ts';
 import { writeSettings } from '../lib/settings/settings-store.ts';
@@ -136,6 +138,26 @@ test('the text for those who build with the packages names the released one', as
     'platforms/vue/ds-lib/package.json': { name: 'harbor-vue' },
   });
   expect(await findReleasedPackages(folder.root)).toEqual({ react: expect.anything() });
+});
+
+test('everybody hears which versions can be installed, wherever their packages were built', async () => {
+  const target = { id: 7, kind: 'npm' as const, package_name: '@harbor/react', registry_url: null, platform: '' };
+  project.targets = [target, { ...target, id: 8 }];
+  for (const version of ['1.0.0', '1.1.0', '1.2.0']) await ask('cutRelease', { version });
+  const config = { controlPlaneUrl: cloud.address, token: cloud.openStudio('Noor'), projectKey: String(project.uuid) };
+  const built = await startDistribution(config, '1.0.0', 7);
+  await completeDistribution(config, built.id, { artifactBlobs: {}, publishedVersion: '1.0.0' });
+  await failDistribution(config, (await startDistribution(config, '1.2.0', 7)).id, 'No room');
+  await ask('deployRelease', { version: '1.1.0', targetIds: [7, 8] });
+  const installable = async () => {
+    const { targets } = (await ask('listReleases')) as { targets: DistributionTarget[] };
+    return targets.map((one) => one.installable);
+  };
+  expect(await installable()).toEqual([['1.0.0'], []]);
+  Object.assign(project.deployments[0] as object, { status: 'succeeded' });
+  expect(await installable()).toEqual([['1.1.0', '1.0.0'], ['1.1.0']]);
+  cloud.hinder('GET /deployments', refuse(404));
+  expect(await installable()).toEqual([[], []]);
 });
 
 test.each<[what: string, conventions: string, platform: string, refusal: string]>([

@@ -14,7 +14,7 @@ import { distributeRelease } from '../lib/releases/desktop-distribution.ts';
 import { packagingProblem } from '../lib/releases/distribution-steps.ts';
 import { suggestFirstVersion } from '../lib/releases/first-version.ts';
 import { countComponents, countNewest, suggestByComponent } from '../lib/releases/released-components.ts';
-import { findReleasedPackages } from '../lib/releases/released-packages.ts';
+import { builtPackages, findReleasedPackages, versionsFor } from '../lib/releases/released-packages.ts';
 import { sharedNames } from '../lib/releases/shared-names.ts';
 import { sendWholeAgain } from '../lib/sync/before-release.ts';
 import { openCopy } from '../lib/sync/copy.ts';
@@ -31,8 +31,10 @@ export const registerReleaseHandlers = () =>
       const releases = await countNewest(projectRoot, config, await listReleases(config));
       // Older servers have no targets.
       const targets = await listDistributionTargets(config).catch(() => []);
+      const built = targets.length > 0 ? await builtPackages(config).catch(() => []) : [];
       const look = async (target: (typeof targets)[number]) => {
-        return { ...target, problem: await packagingProblem(projectRoot, target) };
+        const installable = versionsFor(target.id, built, releases);
+        return { ...target, problem: await packagingProblem(projectRoot, target), installable };
       };
       // Whoever looks at the releases has just made one, or hears of a teammate's.
       void refreshConsumerGuidanceIfEnabled(projectRoot, findReleasedPackages);

@@ -70,6 +70,8 @@ export interface DistributionTarget {
   platform: string;
   /** Why no package can be made of that library. */
   problem?: string | null;
+  /** The versions that product teams can install, the newest first. */
+  installable?: string[];
 }
 
 /** One build of a release for a target. */
@@ -122,6 +124,7 @@ export const lackingIn = (log: string): string | undefined =>
 /** The server's own record of what it builds in the cloud, as it writes it. */
 export interface Deployment {
   id: number | string;
+  release?: unknown;
   status: 'queued' | 'running' | 'succeeded' | 'failed';
   builds: { log?: string | null; failure_reason?: string | null; target_id?: number }[];
 }

@@ -1,3 +1,6 @@
+import type { Release } from '../../common/releases/releases.ts';
+import { filledText } from '../../common/text/filled-text.ts';
+import { isRecord } from '../../common/values/records.ts';
 import { accountAccess } from '../account/control-plane.ts';
 import { knownCloudProject } from '../cloud/folder-project.ts';
 import type { TransportConfig } from '../cloud/project-requests.ts';
@@ -5,6 +8,37 @@ import { listDeployments, listDistributions, listDistributionTargets } from '../
 import { notedPackages } from '../guidance/consumer-guidance.ts';
 import type { ReleasedPackages } from '../guidance/released-packages.ts';
 import { getActivePlatformContext } from '../layout/platform-context.ts';
+
+interface BuiltPackage {
+  targetId: unknown;
+  /** Null where the cloud doesn't say. */
+  version: string | null;
+}
+
+/** All that can be installed, whoever has built them, here or in the cloud. */
+export async function builtPackages(config: TransportConfig): Promise<BuiltPackage[]> {
+  const [distributions, deployments] = await Promise.all([listDistributions(config), listDeployments(config)]);
+  return [
+    ...distributions
+      .filter(({ status }) => status === 'published')
+      .map(({ target, publishedVersion, release }) => {
+        return { targetId: target.id, version: publishedVersion ?? versionOf(release) };
+      }),
+    ...deployments
+      .filter(({ status }) => status === 'succeeded')
+      .flatMap(({ builds, release }) =>
+        builds.map((one) => ({ targetId: one.target_id, version: versionOf(release) })),
+      ),
+  ];
+}
+
+/** A build names its release, or has a record of it. */
+const versionOf = (release: unknown) => filledText(isRecord(release) ? release.version : release);
+
+export function versionsFor(targetId: number, built: readonly BuiltPackage[], releases: readonly Release[]): string[] {
+  const own = new Set(built.filter((one) => one.targetId === targetId).map(({ version }) => version));
+  return releases.map(({ version }) => version).filter((version) => own.has(version));
+}
 
 /** What product teams can install already. Undefined where the cloud can't be asked. */
 export async function findReleasedPackages(projectRoot: string): Promise<ReleasedPackages | undefined> {
@@ -18,23 +52,16 @@ export async function findReleasedPackages(projectRoot: string): Promise<Release
 }
 
 async function askForPackages(projectRoot: string, config: TransportConfig): Promise<ReleasedPackages> {
-  const [targets, built, deployments, { id: active }, noted] = await Promise.all([
+  const [targets, built, { id: active }, noted] = await Promise.all([
     listDistributionTargets(config),
-    listDistributions(config),
-    listDeployments(config),
+    builtPackages(config),
     getActivePlatformContext(projectRoot),
     notedPackages(projectRoot),
   ]);
   // A target without a platform is built for the one that was active then. By now, or for a teammate, it may be another.
   const builtFor = (name: string) => Object.keys(noted).find((id) => noted[id]?.packageName === name) ?? active;
-  const ids = new Set<unknown>([
-    ...built.filter(({ status }) => status === 'published').map(({ target }) => target.id),
-    ...deployments
-      .filter(({ status }) => status === 'succeeded')
-      .flatMap(({ builds }) => builds.map((one) => one.target_id)),
-  ]);
   const released = targets.flatMap(({ id, kind, packageName, registryUrl, platform }) =>
-    kind === 'npm' && packageName !== null && ids.has(id)
+    kind === 'npm' && packageName !== null && built.some(({ targetId }) => targetId === id)
       ? [[platform || builtFor(packageName), { packageName, registryUrl }] as const]
       : [],
   );

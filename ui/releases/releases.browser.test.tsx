@@ -156,6 +156,22 @@ test('where packages have nowhere to go yet, the first version says so and leads
   expect(page.getByText(/has no target/).query()).toBeNull();
 });
 
+test('a version whose package is out is offered to install, and only to another target still to be built', async () => {
+  const releases = ['2.0.0', '1.0.0'].map((version) => ({ version, branch: '', createdAt: '', components: 1 }));
+  const targets = [
+    { ...target(1, 'acme-ui'), installable: ['2.0.0'] },
+    { ...target(2, 'acme-web'), installable: ['1.0.0'] },
+  ];
+  answers.listReleases = () => ({ releases, targets });
+  show();
+  await expect.element(page.getByText('npm install acme-ui@2.0.0')).toBeVisible();
+  expect(page.getByText(/^Make 2\.0\.0 installable/).query()).toBeNull();
+  expect(await accessibilityFaults()).toEqual([]);
+  await page.getByRole('combobox').selectOptions('acme-web');
+  await expect.element(page.getByText(/^Make 2\.0\.0 installable/)).toBeVisible();
+  expect(page.getByText(/^npm install/).query()).toBeNull();
+});
+
 test('the log of a build that has failed opens at its end, and can be handed on', async () => {
   const log = [...Array(200).keys()].map((line) => `line ${line}`).join('\n');
   answers.distributeRelease = () => ({ ok: false, distributionId: 1, log });

@@ -73,6 +73,6 @@ export function outcomeHere(result: DistributionResult, { version, brand, target
   };
 }
 
-function installing(target: DistributionTarget, version: string): Pick<Outcome, 'command' | 'note'> {
+export function installing(target: DistributionTarget, version: string): Pick<Outcome, 'command' | 'note'> {
   return { command: installCommand(target, version), note: installNote(target) };
 }

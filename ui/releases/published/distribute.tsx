@@ -5,8 +5,8 @@ import { useAttempt } from '../../store/attempt.ts';
 import { useStore } from '../../store/store.ts';
 import { isSettingUp, platformJob, setUpPlatform } from '../../workspace/platform-job.ts';
 import { DashboardLink } from '../stage/dashboard-link.tsx';
-import type { Outcome } from './build-outcome.ts';
-import { buildHere, deploy, published, whyNotInstallable } from './published-releases.ts';
+import { installing, type Outcome } from './build-outcome.ts';
+import { buildHere, deploy, published, selectedTarget, whyNotInstallable } from './published-releases.ts';
 import { inBrand, stripAnsi } from './release-texts.ts';
 import { TargetChoice } from './target-choice.tsx';
 
@@ -19,6 +19,7 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   const isRefused = targetId === null || busy;
   const isBuilding = isDeploying || isBuildingHere;
   const problem = whyNotInstallable(state);
+  const target = selectedTarget(state);
   const isMade = outcome?.ok && builtVersion === version + inBrand(brand);
   if (problem !== null) {
     // The form says it, too.
@@ -33,11 +34,17 @@ export function Distribute({ version, busy }: { version: string; busy: boolean }
   if (targets.length === 0) return state.isLoaded && state.loadError === null && <NoTarget />;
   return (
     <div className="published__distribute">
-      {!isMade && (
-        <p className="published__text">
-          Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
-        </p>
-      )}
+      {!isMade &&
+        (target?.installable?.includes(version) ? (
+          <>
+            <p className="published__text">{version} is installable.</p>
+            <Installing {...installing(target, version)} />
+          </>
+        ) : (
+          <p className="published__text">
+            Make {version} installable{inBrand(brand)} so product teams can add it to their projects.
+          </p>
+        ))}
       {!isBuilding && (
         <div className="published__row">
           <TargetChoice />
@@ -90,6 +97,16 @@ function BuildOutcome({ outcome: { ok, message, remark, command, note, log, lack
     >
       <p className="published__message">{message}</p>
       {remark && <p className="published__message">{remark}</p>}
+      <Installing command={command} note={note} />
+      {log && <BuildLog text={stripAnsi(log)} />}
+      {lacksPackages && <InstallPackages platformId={lacksPackages} />}
+    </Alert>
+  );
+}
+
+function Installing({ command, note }: Pick<Outcome, 'command' | 'note'>) {
+  return (
+    <>
       {command && (
         <div className="published__command">
           <code>{command}</code>
@@ -97,9 +114,7 @@ function BuildOutcome({ outcome: { ok, message, remark, command, note, log, lack
         </div>
       )}
       {note && <p className="published__message">{note}</p>}
-      {log && <BuildLog text={stripAnsi(log)} />}
-      {lacksPackages && <InstallPackages platformId={lacksPackages} />}
-    </Alert>
+    </>
   );
 }
 

@@ -258,7 +258,7 @@ export async function buildHere(version: string): Promise<void> {
 
 type Targets = Pick<PublishedState, 'targets' | 'targetId' | 'problem'>;
 
-const selectedTarget = ({ targets, targetId }: Targets = published.get()): DistributionTarget | undefined =>
+export const selectedTarget = ({ targets, targetId }: Targets = published.get()): DistributionTarget | undefined =>
   targets.find(({ id }) => id === targetId);
 
 /** Why product teams can't get the selected library from here; null when they can. */
