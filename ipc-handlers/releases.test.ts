@@ -160,6 +160,43 @@ test('everybody hears which versions can be installed, wherever their packages w
   expect(await installable()).toEqual([[], []]);
 });
 
+test('the first page with a released package is one that this package can show', async () => {
+  const target = { id: 7, kind: 'npm' as const, package_name: '@harbor/react', registry_url: null, platform: 'react' };
+  project.targets = [target];
+  const library = 'platforms/react/ds-lib';
+  const release = async (version: string) => {
+    await sync();
+    await ask('cutRelease', { version });
+    await ask('deployRelease', { version, targetIds: [7] });
+    Object.assign(project.deployments[0] as object, { status: 'succeeded' });
+  };
+  const page = async () => (await folder.text('AGENTS.md')).match(/import .* from '@harbor\/react';/)?.[0];
+  const exportOnly = (...names: string[]) =>
+    folder.lay({
+      [`${library}/src/index.ts`]: names.map((name) => `export * from './components/${name}';\n`).join(''),
+    });
+  const add = (name: string) =>
+    components({
+      [`${name}/${name}.tsx`]: `export const ${name} = () => <i />;\n`,
+      [`${name}/index.ts`]: `export * from './${name}';\n`,
+    });
+  await folder.lay({ [`${library}/package.json`]: { name: 'harbor' }, 'specs/a.spec.yaml': 'name: A\n' });
+  await add('Card');
+  await exportOnly('Card');
+  await release('1.0.0');
+  await add('Alert');
+  await exportOnly('Alert', 'Card');
+  await refreshConsumerGuidance(folder.root);
+  await ask('listReleases');
+  await expect.poll(page).toBe("import { Card } from '@harbor/react';");
+  await exportOnly('Alert');
+  await refreshConsumerGuidance(folder.root);
+  expect(await page()).toBe("import { Card } from '@harbor/react';");
+  await release('1.1.0');
+  await ask('listReleases');
+  await expect.poll(page).toBe("import { Alert } from '@harbor/react';");
+});
+
 test.each<[what: string, conventions: string, platform: string, refusal: string]>([
   ['a target that is gone', '', 'gone', 'That distribution target no longer exists.'],
   ['a platform without a library', '', 'vue', 'This target publishes the vue library, which is not set up'],

@@ -31,7 +31,7 @@ import {
   managedSectionOf,
   writeManagedDocuments,
 } from './managed-sections.ts';
-import { type ReleasedPackages, releasedIn, releasedNote } from './released-packages.ts';
+import { type ReleasedPackages, releasedIn, releasedNote, withFirstPage } from './released-packages.ts';
 
 const SKILLS = '.agents/skills';
 
@@ -69,7 +69,7 @@ export async function refreshConsumerGuidanceIfEnabled(
 
 async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<ConsumerGuidanceResult> {
   const root = await realpath(projectRoot);
-  const released = given ?? (await notedPackages(root));
+  const released = { ...(given ?? (await notedPackages(root))) };
   const warnings: string[] = [];
   const layout = resolveTokenLayout(root);
   const specsDir = specsFolder(root);
@@ -107,13 +107,16 @@ async function refresh(projectRoot: string, given?: ReleasedPackages): Promise<C
   };
   const guidance = (await isFile(join(root, SYSTEM_GUIDANCE_FILENAME))) ? SYSTEM_GUIDANCE_FILENAME : null;
   const setup = await Promise.all(
-    platforms.map(async (platform) =>
-      setupText(platform, {
+    platforms.map(async (platform) => {
+      const components = await offeredBy(platform, specsDir);
+      const found = ownMember(released, platform.id);
+      if (found) released[platform.id] = await withFirstPage(found, platform, components);
+      return setupText(platform, {
         directory: portableRelative(root, platform.libraryDir) || '.',
-        components: await offeredBy(platform, specsDir),
+        components,
         released: ownMember(released, platform.id),
-      }),
-    ),
+      });
+    }),
   );
   const updated = await writeManagedDocuments(root, [
     {

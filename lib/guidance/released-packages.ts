@@ -5,9 +5,19 @@
 import { installCommand, installNote } from '../../common/releases/package-installing.ts';
 import type { DistributionTarget } from '../../common/releases/releases.ts';
 import { isRecord } from '../../common/values/records.ts';
-import { block } from '../components/package-example.ts';
+import { block, type OfferedComponent } from '../components/package-example.ts';
+import { frameworkOf, type IndexedPlatform } from './consumer/component-index.ts';
+import { firstPageText } from './consumer/first-page.ts';
 
-export type ReleasedPackage = Pick<DistributionTarget, 'packageName' | 'registryUrl'> & { packageName: string };
+export interface ReleasedPackage extends Pick<DistributionTarget, 'registryUrl'> {
+  packageName: string;
+  /** The newest that can be installed. */
+  version?: string;
+  /** What that version has, as long as there is no first page. */
+  components?: string[];
+  /** Written when the version was new: the components here go on. */
+  firstPage?: string[];
+}
 
 /** By platform id. */
 export type ReleasedPackages = Readonly<Record<string, ReleasedPackage>>;
@@ -29,13 +39,26 @@ export function releasedIn(section: string): ReleasedPackages {
   }
 }
 
-/** `ownName` is the one that the package has in the checkout. */
-export function releasedText(
-  released: ReleasedPackage,
-  ownName: string | null,
-  firstPage: readonly string[],
-): string[] {
+export async function withFirstPage(
+  found: ReleasedPackage,
+  library: IndexedPlatform,
+  offered: readonly OfferedComponent[],
+): Promise<ReleasedPackage> {
+  if (found.version && found.firstPage) return found;
+  const { components, ...released } = found;
   const { packageName } = released;
+  const firstPage = await firstPageText(library, {
+    packageName,
+    framework: frameworkOf(library.id, library.conventions),
+    components: offered.filter(({ name }) => components?.includes(name) ?? true),
+    stylesheets: ['tokens', 'style'].map((name) => `${packageName}/${name}.css`),
+  });
+  return firstPage.length > 0 ? { ...released, firstPage } : found;
+}
+
+/** `ownName` is the one that the package has in the checkout. */
+export function releasedText(released: ReleasedPackage, ownName: string | null): string[] {
+  const { packageName, firstPage = [] } = released;
   const place = { ...released, kind: 'npm' as const };
   const note = installNote(place);
   return [

@@ -114,11 +114,6 @@ export async function setupText(
     const firstPage = await firstPageText(platform, { packageName, framework, stylesheets: subpaths, components });
     return roadText({ directory, manifest, packageName, firstPage }) ?? [];
   };
-  const installed = async (found: ReleasedPackage) => {
-    const stylesheets = ['tokens', 'style'].map((name) => `${found.packageName}/${name}.css`);
-    const firstPage = await firstPageText(platform, { ...found, framework, stylesheets, components });
-    return releasedText(found, packageName, firstPage);
-  };
   return paragraphs(
     `### ${name}`,
     [
@@ -151,7 +146,7 @@ export async function setupText(
       : [
           'An `example` in a component’s YAML may be written for another framework, mostly React: take the props from it, not the syntax.',
         ]),
-    ...(released ? await installed(released) : []),
+    ...(released ? releasedText(released, packageName) : []),
     ...(packageName && exported['.'] ? await road(packageName) : []),
   );
 }
