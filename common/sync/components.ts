@@ -75,6 +75,8 @@ export interface ComponentConflict {
   platform: string;
   /** For what a library needs around its components: the files that it is about. All others are joined. None for a component. */
   contested?: string[];
+  /** In a folder that sorts components, where the one lies to which all these files belong. */
+  folder?: string;
 }
 
 /** What a file holds, as it crosses the bridge: its text, or all else as a `data:` address, which a page can show. */

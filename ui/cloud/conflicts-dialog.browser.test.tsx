@@ -29,15 +29,14 @@ function open(...conflicts: ComponentConflict[]) {
 test('the agent is offered for what it can combine, and says why not for the rest', async () => {
   const settings = { ...conflictOf('library:@platform.yml'), contested: ['platform.yml'] };
   const shared = { ...conflictOf('shared'), contested: ['gap.ts'] };
-  const sorted = { ...conflictOf('atoms'), contested: ['Tag/Tag.css', 'Tag/Tag.tsx'] };
+  const sorted = { ...conflictOf('atoms'), contested: ['Tag/Tag.css', 'Tag/Tag.tsx'], folder: 'Tag' };
   open(conflictOf('Button'), conflictOf('Card', 'vue'), settings, shared, sorted);
   expect(await accessibilityFaults(document.querySelector('dialog') as HTMLElement)).toEqual([]);
-  await expect.element(combine('Button')).toBeEnabled();
+  for (const name of ['Button', 'atoms/Tag']) await expect.element(combine(name)).toBeEnabled();
   for (const [name, reason] of [
     ['Card', /switch to vue/],
     ['Library settings (platform.yml)', /only combines components and recipes/],
     ['shared', /only combines components and recipes/],
-    ['atoms/Tag', /in a folder with others/],
   ] as const) {
     await expect.element(combine(name)).toBeDisabled();
     await expect.element(combine(name)).toHaveAttribute('title', expect.stringMatching(reason));

@@ -9,7 +9,6 @@ import { setPage } from '../workspace/page.ts';
 import { platforms } from '../workspace/platforms.ts';
 import { cloudSync, conflictKey, decideConflict, showConflicts } from './cloud-sync.ts';
 import { ConflictCard } from './conflicts/conflict-card.tsx';
-import { contestedFolder } from './conflicts/conflict-list.ts';
 
 /** What this user and a teammate have both changed, for the user to settle. */
 export function ConflictsDialog() {
@@ -65,12 +64,9 @@ function useRebaseObstacle(): (conflict: ComponentConflict) => string | null {
   // It counts as running only once both versions are there.
   const isRebasing = useStore(cloudSync, (now) => Object.values(now.resolving).includes('rebase'));
   const { active, all } = useStore(platforms, (now) => now);
-  return (conflict) => {
-    const { platform, contested } = conflict;
-    if (contestedFolder(conflict)) {
-      return 'The AI can’t combine components that lie in a folder with others — pick one of the versions';
-    }
-    if (contested) return 'The AI only combines components and recipes — pick one of the versions';
+  return ({ platform, contested, folder }) => {
+    if (contested && folder === undefined)
+      return 'The AI only combines components and recipes — pick one of the versions';
     if (platform !== active) {
       const platformName = all.find(({ id }) => id === platform)?.name ?? platform;
       return `The AI works on the active platform — switch to ${platformName} to combine these`;

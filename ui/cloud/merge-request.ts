@@ -23,24 +23,31 @@ const MAX_SHOWN = 20;
 /**
  * Has the agent write one version out of both into the active platform's library. A text that a teammate has changed must
  * not read as it did here before: else that change would be gone. Whatever was written is then taken back, as when the agent
- * doesn't finish: `before` is what the unit held at first.
+ * doesn't finish: `before` is what the unit held at first. In one that sorts components, `folder` is that of the component.
  */
 export async function combineVersions(
-  { name, platform, before }: { name: string; platform: string; before: UnitContents },
+  {
+    name,
+    platform,
+    before,
+    folder,
+  }: { name: string; platform: string; before: UnitContents; folder?: string | undefined },
   files: readonly ComparedFile[],
   errand = runErrand,
 ): Promise<ErrandEnd> {
   const { dirName, isRecipe } = componentLocation(name);
+  const componentName = folder?.split('/').at(-1) ?? dirName;
   if (platforms.get().active !== platform) {
     await restoreUnitFiles(name, platform, before);
     return { how: 'failed', reason: `The agent works on the active platform, and that isn’t ${platform}.` };
   }
-  const [theirs, mine] = [textsOf(files, 'theirs'), textsOf(files, 'mine')];
-  if (!isForAgent(files)) return { how: 'finished' };
+  const own = folder ? filesBelow(files, `${folder}/`) : files;
+  const [theirs, mine] = [textsOf(own, 'theirs'), textsOf(own, 'mine')];
+  if (!isForAgent(own)) return { how: 'finished' };
   const end = await errand({
-    request: buildMergePrompt({ componentName: dirName, kind: isRecipe ? 'recipe' : 'component', theirs, mine }),
-    activity: `Combining both versions of ${dirName}…`,
-    summary: `Combine both versions of ${dirName}`,
+    request: buildMergePrompt({ componentName, kind: isRecipe ? 'recipe' : 'component', theirs, mine }),
+    activity: `Combining both versions of ${componentName}…`,
+    summary: `Combine both versions of ${componentName}`,
   });
   const isFinished = end.how === 'finished' || end.how === 'wrote nothing';
   const left = isFinished ? await unchangedSince(name, platform, files) : [];
@@ -49,6 +56,9 @@ export async function combineVersions(
   if (!isFinished) return end;
   return { how: 'failed', reason: `It left ${left.join(', ')} as you had it, without their change.` };
 }
+
+const filesBelow = (files: readonly ComparedFile[], prefix: string): ComparedFile[] =>
+  files.flatMap((file) => (file.name.startsWith(prefix) ? { ...file, name: file.name.slice(prefix.length) } : []));
 
 /** Pictures are chosen, not combined. */
 export const isForAgent = (files: readonly ComparedFile[]): boolean =>

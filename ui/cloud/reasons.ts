@@ -4,6 +4,7 @@
  */
 import type { Reason, ReasonKind } from '../../common/sync/reasons.ts';
 import { unitLabel } from '../../common/sync/unit-names.ts';
+import { conflictLabel } from './conflicts/conflict-list.ts';
 import type { Standing, SyncSummary } from './standing.ts';
 
 interface ReasonWords {
@@ -92,7 +93,7 @@ function reasonsIn({ tokens, components, snapshot, snapshotFailure }: SyncSummar
       `Component sync is paused. This project's synced history belongs to the "${indexedPlatform}" library, but "${platform}" is active, so changes here are not being pushed. Switch back to ${indexedPlatform} to resume.`,
     );
   }
-  for (const { name } of conflicts) add('conflict', `${unitLabel(name)} was changed in two places. Settle that first.`);
+  for (const one of conflicts) add('conflict', `${conflictLabel(one)} was changed in two places. Settle that first.`);
   for (const { name, message } of invalidSpecs) add('invalid-spec', message, name);
   for (const { name, message } of [...leftOut, ...leftBehind]) add('left-out', `${unitLabel(name)}: ${message}`);
   for (const { name, message } of damaged) add('damaged', `${unitLabel(name)}: ${message}`);

@@ -6,6 +6,7 @@ import { fetchComponentFiles } from '../../cloud/components.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
 import { blobSha, type Content } from '../../files/content.ts';
 import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
+import { componentPlaces } from '../../library/moved-components.ts';
 import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent } from '../state/sync-file.ts';
@@ -229,7 +230,7 @@ export class UnitExchange {
   }
 
   async #clash(unit: UnitState, attempt: number): Promise<void> {
-    const { index, transport, platform } = this.#copy;
+    const { index, transport, platform, library } = this.#copy;
     const { name } = unit;
     const head = unit.head as Head;
     const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
@@ -244,7 +245,7 @@ export class UnitExchange {
     }
     // It only looked like one, since the answer to a push was lost: that push has never arrived.
     if (decide(unit) !== 'clash') return this.settle(unit, undefined, attempt + 1);
-    const isLoose = this.#copy.library.files.isLoose(name);
+    const isLoose = library.files.isLoose(name);
     const joined = isKnown || isSpecContested(unit) ? null : await this.#join(unit);
     if (joined && isJoined(joined, isLoose)) {
       await this.#bringHere(unit, joined);
@@ -255,7 +256,10 @@ export class UnitExchange {
     }
     if (joined) examined.set(place, { content, contested: joined.contested });
     const { contested = [] } = joined ?? examined.get(place) ?? {};
-    this.#result.conflicts.push({ ...conflict, ...(isLoose && { contested }) });
+    const folder = isLoose
+      ? folderOfAll(contested, componentPlaces(library.conventions, name, Object.keys(head.manifest)))
+      : null;
+    this.#result.conflicts.push({ ...conflict, ...(isLoose && { contested }), ...(folder && { folder }) });
   }
 
   /** As `replaceBy`, or so that the files here count, for a unit whose files are joined: it is decided only about those that can't be. */
@@ -277,6 +281,13 @@ export class UnitExchange {
     const side = { known: unit.base?.files ?? {}, theirs: (unit.head as Head).manifest, prefers };
     return joinUnit(unit, side, library.files, transport);
   }
+}
+
+/** The component in a folder that sorts them to which all of these files belong. */
+function folderOfAll(keys: readonly string[], places: readonly string[]): string | null {
+  const around = places.filter((prefix) => prefix !== '' && keys.every((key) => key.startsWith(prefix)));
+  const nearest = around.sort((one, other) => other.length - one.length)[0];
+  return nearest && keys.length > 0 ? nearest.slice(0, -1) : null;
 }
 
 /**

@@ -1,10 +1,9 @@
 import './conflict-card.css';
 import { useEffect, useState } from 'react';
 import type { ComparedFile, ComponentConflict, FileChoice, FileSide } from '../../../common/sync/components.ts';
-import { unitLabel } from '../../../common/sync/unit-names.ts';
 import { Badge, Button, Spinner } from '../../kit/kit.ts';
 import { eitherOr, mayHoldPictures, readBothVersions } from './both-versions.ts';
-import { type ConflictChoice, contestedFolder, theirVersion } from './conflict-list.ts';
+import { type ConflictChoice, conflictLabel, theirVersion } from './conflict-list.ts';
 import { FileChoices } from './file-choices.tsx';
 import { VersionViews } from './version-views.tsx';
 
@@ -20,8 +19,8 @@ export interface ConflictCardProps {
 }
 
 export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, onWatch }: ConflictCardProps) {
-  const { name, platform, contested } = conflict;
-  const title = contestedFolder(conflict) ?? unitLabel(name);
+  const { platform, contested } = conflict;
+  const title = conflictLabel(conflict);
   const isBusy = busyChoice !== null;
   const [shown, setShown] = useState<FileSide | null>(null);
   const [chosen, setChosen] = useState<FileChoice>({});
@@ -29,7 +28,7 @@ export function ConflictCard({ conflict, busyChoice, rebaseObstacle, onResolve, 
   const files = useBothVersions(conflict, hasPictures || shown !== null);
   const pictures = eitherOr(files ?? []);
   const texts = files?.filter((file) => !pictures.includes(file)) ?? null;
-  const isCombinable = !contested;
+  const isCombinable = !contested || conflict.folder !== undefined;
   const obstacle = rebaseObstacle ?? (hasPictures && !files ? 'Looking for pictures that you both changed…' : null);
   const choice = (taken: ConflictChoice) => ({ disabled: isBusy, onClick: () => onResolve(conflict, taken, chosen) });
   return (

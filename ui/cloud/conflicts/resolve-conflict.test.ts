@@ -117,6 +117,39 @@ test('the agent writes one version out of both, with all that only a teammate ha
   expect(await copy.folder.text(`${folder}/${BUTTON}/Button.tsx`)).toBe('mine');
 });
 
+test('the agent combines a component that lies in a folder with others, and what else was changed there stays', async () => {
+  const component = (name: string, css: string) => ({
+    [`${name}/${name}.tsx`]: `export const ${name} = 1;`,
+    [`${name}/${name}.stories.tsx`]: `export default { title: '${name}' };`,
+    [`${name}/${name}.css`]: css,
+  });
+  writeUnit(project, 'atoms', { ...component('Button', 'shared'), ...component('Badge', 'shared') });
+  const copy = await freshCopy(cloud, project, { 'corvalen.yml': `cloud: { project: ${project.uuid} }\n` });
+  await copy.sync();
+  const atoms = 'platforms/react/ds-lib/src/components/atoms';
+  await copy.folder.lay({ [`${atoms}/Button/Button.css`]: 'mine', [`${atoms}/Badge/Badge.tsx`]: 'mine' });
+  writeUnit(project, 'atoms', { ...component('Button', 'theirs'), ...component('Badge', 'theirs') });
+  const [conflict] = (await copy.sync()).conflicts;
+  expect(conflict).toMatchObject({ name: 'atoms', folder: 'Button', contested: ['Button/Button.css'] });
+  await serveInPage(copy.folder.root);
+  await writeSettings({ controlPlaneUrl: cloud.address, corvalenSessionToken: copy.token });
+  const { errand, asked } = agentThat(
+    { calls: [read] },
+    { calls: [{ name: 'write_component', input: { name: 'Button', tsx: 'export const Button = 1;', css: 'both' } }] },
+  );
+  const { notice } = await resolveSyncConflict(conflict as ComponentConflict, 'rebase', {}, (unit, files) =>
+    combineVersions(unit, files, errand),
+  );
+  expect(notice).toMatch(/^Button\/Button.css \(react\) was combined by the agent and pushed as v3/);
+  expect(asked[0]?.last).toContain('**Button.css**');
+  expect(asked[0]?.last).not.toContain('Badge');
+  expect(readUnit(project, 'atoms')).toMatchObject({
+    'Button/Button.css': 'both',
+    'Badge/Badge.tsx': 'mine',
+    'Badge/Badge.css': 'theirs',
+  });
+});
+
 test.each<[string, typeof runErrand, reason: RegExp]>([
   [
     'only looks at it',

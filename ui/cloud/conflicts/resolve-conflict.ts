@@ -25,7 +25,7 @@ export async function resolveSyncConflict(
   chosen: FileChoice = {},
   combine = combineVersions,
 ): Promise<ConflictOutcome> {
-  const { name, platform, contested } = conflict;
+  const { name, platform, contested, folder } = conflict;
   const { currentVersion } = conflict.conflict;
   const theirs = theirVersion(conflict);
   // Of a library's own files, only these are decided about.
@@ -46,7 +46,7 @@ export async function resolveSyncConflict(
 
   const before = await readUnitFiles(name, platform);
   const { replacedIn, files } = await openBothVersions({ ...theirs, chosen });
-  const end = await combine({ name, platform, before }, files);
+  const end = await combine({ name, platform, before, folder }, files);
   if (end.how !== 'finished') {
     const notice = `${label} couldn't be combined — the agent didn't finish, so nothing was pushed. The conflict is still open.`;
     const reason = end.how === 'failed' ? ` ${end.reason}` : '';
