@@ -61,5 +61,11 @@ export const changeRequests = family({
   getChangeRequestDiff: operation<ChangeRequestDiff>(desktopOnly).taking(identified),
   attemptCrMerge: operation<MergeAttempt>(desktopOnly).taking(mergeRequest),
   closeChangeRequest: operation<{ ok: true }>(desktopOnly).taking(identified),
-  pushRebasedComponent: operation<{ version: number; kept: string[] }>(desktopOnly).taking(rebasedUnit),
+  /**
+   * `kept` are the files that both have changed, and that stayed as they are here. `folder` is that of the component to which
+   * all of them belong, in a unit that sorts components.
+   */
+  pushRebasedComponent: operation<{ version: number; kept: string[]; folder?: string }>(desktopOnly).taking(
+    rebasedUnit,
+  ),
 });

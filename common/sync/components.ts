@@ -26,7 +26,7 @@ export type PushOutcome =
   | { ok: false; conflict: ServerHead };
 
 /** Of a library's own files, `kept` names those that both branches have changed, and that stayed as this copy has them. */
-export type MergedPush = PushOutcome & { kept?: string[] };
+export type MergedPush = PushOutcome & { kept?: string[]; folder?: string };
 
 export type RevertOutcome = { ok: true; version: number; revertedFrom: number } | { ok: false; conflict: ServerHead };
 

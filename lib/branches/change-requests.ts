@@ -123,7 +123,8 @@ export async function pushMergedUnit(
     theirs: targetManifest,
   });
   if (!outcome.ok) throw new Error(`The rebased push for ${name} was refused — sync and try again.`);
-  return { version: outcome.version, kept: outcome.kept ?? [] };
+  const { version, kept = [], folder } = outcome;
+  return { version, kept, ...(folder && { folder }) };
 }
 
 async function withEverythingSent<End extends object>(

@@ -54,6 +54,20 @@ export function componentPlaces(conventions: PlatformConventions, unit: string, 
   return [...new Set(components.map(({ folder }) => `${folder}/`.slice(dirName.length + 1)))];
 }
 
+/** Where the component lies in its unit to which all these files belong; null for one that has the unit to itself, too. */
+export function sharedFolder(
+  conventions: PlatformConventions,
+  unit: string,
+  files: readonly string[],
+  all: readonly string[],
+): string | null {
+  const around = componentPlaces(conventions, unit, all).filter((prefix) =>
+    files.every((key) => key.startsWith(prefix)),
+  );
+  const nearest = around.sort((one, other) => other.length - one.length)[0];
+  return files.length > 0 && nearest ? nearest.slice(0, -1) : null;
+}
+
 /** Without those that lie in another one of them. */
 export const outermost = (prefixes: readonly string[]): string[] =>
   prefixes.filter((prefix) => !prefixes.some((other) => other !== prefix && prefix.startsWith(other)));

@@ -6,7 +6,7 @@ import { fetchComponentFiles } from '../../cloud/components.ts';
 import { isPushRefusal } from '../../cloud/project-requests.ts';
 import { blobSha, type Content } from '../../files/content.ts';
 import { isDependencyUnit, isLockUnit } from '../../library/lock-file.ts';
-import { componentPlaces } from '../../library/moved-components.ts';
+import { sharedFolder } from '../../library/moved-components.ts';
 import { holds, isSentAs } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import type { UnitContent } from '../state/sync-file.ts';
@@ -256,9 +256,7 @@ export class UnitExchange {
     }
     if (joined) examined.set(place, { content, contested: joined.contested });
     const { contested = [] } = joined ?? examined.get(place) ?? {};
-    const folder = isLoose
-      ? folderOfAll(contested, componentPlaces(library.conventions, name, Object.keys(head.manifest)))
-      : null;
+    const folder = isLoose && sharedFolder(library.conventions, name, contested, Object.keys(head.manifest));
     this.#result.conflicts.push({ ...conflict, ...(isLoose && { contested }), ...(folder && { folder }) });
   }
 
@@ -281,13 +279,6 @@ export class UnitExchange {
     const side = { known: unit.base?.files ?? {}, theirs: (unit.head as Head).manifest, prefers };
     return joinUnit(unit, side, library.files, transport);
   }
-}
-
-/** The component in a folder that sorts them to which all of these files belong. */
-function folderOfAll(keys: readonly string[], places: readonly string[]): string | null {
-  const around = places.filter((prefix) => prefix !== '' && keys.every((key) => key.startsWith(prefix)));
-  const nearest = around.sort((one, other) => other.length - one.length)[0];
-  return nearest && keys.length > 0 ? nearest.slice(0, -1) : null;
 }
 
 /**

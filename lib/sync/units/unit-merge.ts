@@ -5,6 +5,7 @@ import { ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
 import type { Content } from '../../files/content.ts';
 import { isDependencyUnit } from '../../library/lock-file.ts';
+import { sharedFolder } from '../../library/moved-components.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './compared-unit.ts';
 import { followMovesOf, type OtherBranch } from './component-moves.ts';
@@ -125,7 +126,8 @@ export class UnitMerge {
       const head = { version: outcome.version, manifest, specSha };
       this.#memory.agree(name, makeBase(head, specSha, new Map([...here, ...absent])));
     }
-    return kept.length > 0 ? { ...outcome, kept } : outcome;
+    const folder = sharedFolder(library.conventions, name, kept, Object.keys(version.manifest));
+    return { ...outcome, ...(kept.length > 0 && { kept }), ...(folder && { folder }) };
   }
 
   /** Gives the files here what the other branch alone has changed. Answers which ones nothing could join. */

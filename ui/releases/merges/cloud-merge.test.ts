@@ -1,9 +1,22 @@
 import { expect, test, vi } from 'vitest';
 import type { MergeConflict } from '../../../common/sync/branches.ts';
+import { freshCloud, freshCopy } from '../../../e2e/harness/cloud.ts';
+import { serveInPage } from '../../../e2e/harness/page-services.ts';
+import { freshHome } from '../../../e2e/harness/project.ts';
+import { createBranch, updateBranchFromBase } from '../../../lib/branches/branches.ts';
+import { writeSettings } from '../../../lib/settings/settings-store.ts';
+import { openCopy } from '../../../lib/sync/copy.ts';
+import { branchOf, readUnit, writeUnit } from '../../../stand-ins/cloud/cloud-project.ts';
 import { standInDesktop } from '../../bridge/stand-in-desktop.ts';
+import { combineVersions } from '../../cloud/merge-request.ts';
 import { versionQuestion } from '../../cloud/version-question.ts';
 import { platforms } from '../../workspace/platforms.ts';
 import { stepsOnBranch } from './cloud-merge.ts';
+
+vi.mock(import('../../cloud/merge-request.ts'), async (original) => ({
+  ...(await original()),
+  combineVersions: vi.fn(),
+}));
 
 const conflict: MergeConflict = {
   name: 'Card',
@@ -52,3 +65,49 @@ test('the other copy’s version takes the place of the one here, whole and with
   const files = { 'Card.tsx': 'sha', 'card.spec.yaml': 'theirs' };
   expect(restoreUnitFiles).toHaveBeenCalledWith({ name: 'Card', platform: 'react', files });
 });
+
+test.each([
+  ['finished', 'both', []],
+  ['failed', 'mine', ['Button/Button.css']],
+] as const)(
+  'what both copies have changed of a component in a folder is for the agent, which has %s',
+  async (how, css, kept) => {
+    await freshHome();
+    const cloud = await freshCloud();
+    const project = cloud.addProject({ slug: 'northwind-ui' });
+    const atoms = (text: string) => ({
+      'Button/Button.tsx': `export const Button = '${text}';`,
+      'Button/Button.stories.tsx': 'export default {};',
+      'Button/Button.css': text,
+    });
+    writeUnit(project, 'atoms', atoms('shared'));
+    const copy = await freshCopy(cloud, project, { 'corvalen.yml': `cloud: { project: ${project.uuid} }\n` });
+    await copy.sync();
+    const open = () => openCopy(copy.folder.root, copy.config);
+    await createBranch(await open(), 'trial');
+    const folder = 'platforms/react/ds-lib/src/components/atoms/Button';
+    await copy.folder.lay({ [`${folder}/Button.css`]: 'mine' });
+    Object.assign(branchOf(project, 'main'), { isProtected: false, requiresReview: false });
+    writeUnit(project, 'atoms', atoms('theirs'));
+    const update = await updateBranchFromBase(await open());
+    const [conflict] = update.ok ? update.conflicts : [];
+    await serveInPage(copy.folder.root);
+    await writeSettings({ controlPlaneUrl: cloud.address, corvalenSessionToken: copy.token });
+    platforms.set({ active: 'react' });
+    vi.mocked(combineVersions).mockImplementation(async (unit, files) => {
+      expect([unit.folder, files]).toMatchObject([
+        'Button',
+        [{ name: 'Button/Button.css', theirs: 'theirs', mine: 'mine' }],
+      ]);
+      if (how === 'failed') return { how, reason: 'The key is wrong.' };
+      await copy.folder.lay({ [`${folder}/Button.css`]: 'both' });
+      return { how };
+    });
+    const steps = stepsOnBranch({ branch: 'trial', other: null }, () => {});
+    expect((await steps.push(conflict as MergeConflict, 'Rebased onto target v2')).kept).toEqual(kept);
+    expect(readUnit(project, 'atoms', { branch: 'trial' })).toMatchObject({
+      'Button/Button.tsx': "export const Button = 'theirs';",
+      'Button/Button.css': css,
+    });
+  },
+);

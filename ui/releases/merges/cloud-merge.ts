@@ -2,11 +2,12 @@
 import type { ConflictVersion } from '../../../common/contract/sync.ts';
 import type { MergeConflict } from '../../../common/sync/branches.ts';
 import type { FileChoice } from '../../../common/sync/components.ts';
-import { unitLabel, unitSpecFile } from '../../../common/sync/unit-names.ts';
+import { isInfrastructureSyncName, unitLabel, unitSpecFile } from '../../../common/sync/unit-names.ts';
 import { agentRun } from '../../agent/run.ts';
 import { branchesNow } from '../../branches/branches.ts';
 import { pushRebasedComponent } from '../../bridge/change-requests.ts';
 import {
+  compareVersions,
   fetchComponentFiles,
   fetchComponentHistory,
   openBothVersions,
@@ -51,8 +52,21 @@ export function stepsOnBranch(
       if (side === 'theirs') await takeTheirs(conflict);
       return side;
     },
-    push: ({ name, platform, targetVersion: lineageParent, targetManifest }, summary) =>
-      pushRebasedComponent({ name, platform, lineageParent, summary, branch, targetManifest }),
+    async push(conflict, summary) {
+      const { name, platform, targetVersion: lineageParent, targetManifest } = conflict;
+      const merged = { name, platform, lineageParent, summary, branch };
+      // Told before that version counts as taken in.
+      const isSorting = conflict.isLoose && !isInfrastructureSyncName(name);
+      const contested = isSorting ? await compareVersions(versionOf(conflict)) : [];
+      const sent = await pushRebasedComponent({ ...merged, targetManifest });
+      if (!sent.folder || agentRun.get().isRunning) return sent;
+      const unit = { name, platform: platformOf(conflict), folder: sent.folder };
+      const before = await readUnitFiles(name, unit.platform);
+      const { how } = await combineVersions({ ...unit, before }, contested);
+      if (how !== 'finished') return sent;
+      await pushRebasedComponent(merged);
+      return { kept: [] };
+    },
   };
 }
 
