@@ -248,6 +248,7 @@ test.each([
       ['Button.ts', 'index.ts'],
       'noor',
     ]);
+    expect(await copy.folder.files('.corvalen/replaced')).toEqual([]);
   }
 });
 

@@ -20,8 +20,6 @@ import {
   isSamePlace,
   isWhole,
   type MovedComponent,
-  pathOf,
-  placeBeyond,
   possibleFormerPlaces,
   type UnitSides,
   wayIn,
@@ -30,6 +28,7 @@ import { manifestOf } from '../../library/unit-content.ts';
 import { savedJustNow } from '../../library/unit-place.ts';
 import { requireOwnFiles } from '../restored-files.ts';
 import type { ComparedContent } from './compared-unit.ts';
+import { findWays } from './former-ways.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import type { UnitState } from './unit-decision.ts';
 import type { UnitMemory } from './unit-memory.ts';
@@ -93,47 +92,13 @@ export class ComponentMoves {
     const units = [...this.#units.values()];
     for (const unit of units) await this.#clearReturned(unit);
     if (units.every(isWhole)) return this.#changed;
-    const ways = { ours: await this.#waysOn('ours'), theirs: await this.#waysOn('theirs') };
+    const ways = await findWays(this.#copy, units);
     for (const moved of findMoved(this.#copy.library.conventions, units, ways)) {
       const isOurs = isSamePlace(moved.theirs, moved.known);
       if (isOurs) this.unsent.push(moved);
       await (isOurs ? this.#takeAlong(moved) : this.#goAlong(moved));
     }
     return this.#changed;
-  }
-
-  /** Where the components that both sides knew are handed on to from their former places. */
-  async #waysOn(side: 'ours' | 'theirs'): Promise<Map<string, ComponentPlace>> {
-    const { conventions } = this.#copy.library;
-    const ways = new Map<string, ComponentPlace>();
-    for (const { name: unit, known, [side]: files } of this.#units.values()) {
-      if (Object.keys(known).every((key) => Object.hasOwn(files, key))) continue;
-      const [before, now] = [known, files].map((one) => componentPlaces(conventions, unit, Object.keys(one)));
-      for (const prefix of before?.filter((place) => !now?.includes(place)) ?? []) {
-        const from = { unit, prefix };
-        const last = await this.#lastPlace(from, side);
-        if (last !== from) ways.set(pathOf(from), last);
-      }
-    }
-    return ways;
-  }
-
-  /** The place itself, where no component was moved from it. */
-  async #lastPlace(place: ComponentPlace, side: 'ours' | 'theirs', steps = [place]): Promise<ComponentPlace> {
-    const next = await this.#wayFrom(place, side);
-    const isNew = next && !steps.some((step) => isSamePlace(step, next));
-    return isNew ? this.#lastPlace(next, side, [...steps, next]) : place;
-  }
-
-  async #wayFrom(place: ComponentPlace, side: 'ours' | 'theirs'): Promise<ComponentPlace | undefined> {
-    const files = this.#units.get(place.unit)?.[side] ?? {};
-    const [key] = possibleFormerPlaces(Object.keys(files)).get(place.prefix) ?? [];
-    if (key === undefined) return undefined;
-    const { library, transport } = this.#copy;
-    const text =
-      side === 'ours' ? library.files.read(place.unit)[key] : String(await transport.download(files[key] as string));
-    const way = wayIn(text);
-    return way === null ? undefined : placeBeyond(place, way);
   }
 
   /** Only we have moved it: theirs comes to where it is now. */
@@ -146,7 +111,7 @@ export class ComponentMoves {
       const fetched = await this.#fetch(before, theirs);
       const [was, is] = fetched.map((contents) => renamed(contents, known, ours)) as [Contents, Contents];
       const { joined, contested } = this.#join(was, { ours: this.#contentsAt(ours), theirs: is }, 'theirs');
-      await this.#write(ours, joined);
+      await this.#write(ours, joined, this.#carried(ours));
       const isContested = (key: string) => contested.includes(renamedKey(key, known, ours));
       this.#know(known, { ...without(theirs, isContested), ...only(before, isContested) });
     }
@@ -164,10 +129,11 @@ export class ComponentMoves {
     const own = renamed(this.#contentsAt(ours), ours, theirs);
     const sides = { ours: own, theirs: isLanded ? this.#contentsAt(theirs) : is };
     const { joined, contested } = this.#join(renamed(was, known, theirs), sides, 'ours');
-    await this.#write(theirs, joined);
-    await this.#write(known, left);
+    const carried = this.#carried(ours);
+    await this.#write(theirs, joined, carried);
+    await this.#write(known, left, carried);
     if (!isSamePlace(ours, known) && !isSamePlace(ours, theirs)) {
-      await this.#write(ours, {});
+      await this.#write(ours, {}, carried);
       await this.#leaveModules(ours, theirs);
     }
     const isContested = (key: string) => contested.includes(key);
@@ -221,15 +187,21 @@ export class ComponentMoves {
     }
   }
 
+  /** The texts here of which all changes are in what was joined, so that no copy is owed. */
+  #carried({ unit, prefix }: ComponentPlace): string[] {
+    return this.#prefers === 'theirs' ? [] : Object.values(below(this.#units.get(unit)?.ours ?? {}, prefix));
+  }
+
   /** Beside whatever else the unit holds. */
-  async #write({ unit, prefix }: ComponentPlace, contents: Contents): Promise<void> {
+  async #write({ unit, prefix }: ComponentPlace, contents: Contents, carried: readonly string[] = []): Promise<void> {
     if (this.#changed.size === 0) await requireOwnFiles(this.#copy);
     const { files } = this.#copy.library;
     const found = files.look(unit);
     const others = [...found.keys()].filter((key) => !key.startsWith(prefix)).map((key) => [key, null] as const);
     const own = Object.entries(contents).map(([key, content]) => [prefix + key, content] as const);
     const version = Object.fromEntries<Content | null>([...others, ...own]);
-    const landing = { expected: found, isWhole: true, isInCloud: (sha: string) => this.#memory.isInCloud(sha) };
+    const isInCloud = (sha: string) => carried.includes(sha) || this.#memory.isInCloud(sha);
+    const landing = { expected: found, isWhole: true, isInCloud };
     if (!(await files.write(unit, version, landing)).isWritten) throw savedJustNow({ name: unit });
     this.#changed.add(unit);
     const sides = this.#units.get(unit);

@@ -23,7 +23,7 @@ export function SharedName({ name, folders, platformId, onDelete, onRenamed }: S
         className="library-sidebar__failure"
         heading={`${folders.length === 2 ? 'Two' : folders.length} components are called ${name}`}
       >
-        Only one of them is shown. Rename one, or delete it.
+        Only one of them is shown, and releases have neither. Rename one for everybody, or delete it on this computer.
         <ul className="shared-name__places">
           {folders.map((folder) => (
             <li key={folder}>
