@@ -3,14 +3,13 @@
  * still, and files that import them from there: modules stay behind that hand them on.
  */
 import { basename, posix } from 'node:path';
-import { isSource, isStyle } from '../../common/components/file-kinds.ts';
 import type { PlatformConventions } from '../../common/platforms/platform-conventions.ts';
 import type { Manifest } from '../../common/sync/components.ts';
 import { componentLocation, isInfrastructureSyncName, RECIPE_PREFIX } from '../../common/sync/unit-names.ts';
 import { sharesFolder } from '../components/component-paths.ts';
 import { handedOnTo } from '../components/former-places.ts';
 import { componentsAmong } from '../components/library-components.ts';
-import { blobSha, type Content } from '../files/content.ts';
+import type { Content } from '../files/content.ts';
 import { spelling } from './unit-paths.ts';
 
 /** A component's own folder, by where its keys begin in those of a unit. */
@@ -26,8 +25,11 @@ export interface UnitSides {
   known: Manifest;
   ours: Manifest;
   theirs: Manifest;
-  /** Where components have left, by their prefixes. What is missing there was here, and goes for everybody. */
-  left?: string[];
+  /**
+   * Where components have left here, by their prefixes, and the places that they went to. What is missing there was here, and
+   * goes for everybody.
+   */
+  left?: Readonly<Record<string, string>>;
 }
 
 /** Where a component lies on each side. */
@@ -41,7 +43,6 @@ type Side = 'known' | 'ours' | 'theirs';
 
 const HANDING_ON = /\.([cm]?[jt]sx?|css)$/;
 const INDEX = /(^|\/)index\.\w+$/;
-const EMPTY = blobSha('');
 
 /** The folders that hold components, those within others included, by where their keys begin. */
 export function componentPlaces(conventions: PlatformConventions, unit: string, keys: Iterable<string>): string[] {
@@ -83,49 +84,35 @@ export const isWhole = ({ known, ours, theirs }: UnitSides): boolean =>
 export function findMoved(conventions: PlatformConventions, units: readonly UnitSides[], ways: Ways): MovedComponent[] {
   const placesOn = (side: Side) => {
     const places = units.flatMap((unit) =>
-      componentPlaces(conventions, unit.name, Object.keys(unit[side])).map((prefix) => {
-        return { unit: unit.name, prefix, files: below(unit[side], prefix) };
-      }),
+      componentPlaces(conventions, unit.name, Object.keys(unit[side])).map((prefix) => ({ unit: unit.name, prefix })),
     );
     return Map.groupBy(places, nameKey);
   };
   const sides = { known: placesOn('known'), ours: placesOn('ours'), theirs: placesOn('theirs') };
-  /** Null where it is nowhere. A copy that was made first, and shared, is told by its files. */
-  const follow = (side: keyof Ways, from: Place, other?: ComponentPlace | null): ComponentPlace | null => {
+  /** Null where it is nowhere. One of its name that both sides know as well is another one, unless it is on its way back. */
+  const follow = (side: keyof Ways, from: ComponentPlace, other?: ComponentPlace | null): ComponentPlace | null => {
     const places = sides[side].get(nameKey(from)) ?? [];
     if (places.some((place) => isSamePlace(place, from))) return from;
     const handedOn = ways[side].get(pathOf(from));
     const told = handedOn && sides[side].get(nameKey(handedOn))?.find((place) => isSamePlace(place, handedOn));
     if (told) return told;
-    const knownAt = (place: Place) => sides.known.get(nameKey(from))?.find((one) => isSamePlace(one, place));
-    const isCopy = (place: Place) => {
-      const before = knownAt(place);
-      const there = before && [...tellingContents(before), ...tellingContents(place)];
-      return there !== undefined && tellingContents(from).every((sha) => there.includes(sha));
-    };
-    const possible = [...places.filter((place) => !knownAt(place)), ...places.filter(isCopy)];
+    const isKnown = (place: ComponentPlace) => sides.known.get(nameKey(from))?.some((one) => isSamePlace(one, place));
+    const hasLeftFor = ({ unit, prefix }: ComponentPlace) =>
+      units.find(({ name }) => name === unit)?.left?.[prefix] === pathOf(from);
+    const possible = [...places.filter((place) => !isKnown(place)), ...places.filter(hasLeftFor)];
     return possible.find((place) => !other || !isSamePlace(place, other)) ?? possible[0] ?? null;
   };
   const moved = [...sides.known.values()].flat().flatMap((from): MovedComponent[] => {
     const there = follow('theirs', from, follow('ours', from));
     const here = follow('ours', from, there);
     if (!there || !here || (isSamePlace(there, from) && isSamePlace(here, from))) return [];
-    return [{ known: toPlace(from), ours: toPlace(here), theirs: toPlace(there) }];
+    return [{ known: from, ours: here, theirs: there }];
   });
   // Those within another one go along with it.
   const isWithin = (one: ComponentPlace, other: ComponentPlace) =>
     one.unit === other.unit && one.prefix !== other.prefix && one.prefix.startsWith(other.prefix);
   return moved.filter((one) => !moved.some((other) => isWithin(one.known, other.known)));
 }
-
-/** Any two components of one name may have the same index and the same generated stories, and files that are empty. */
-const tellingContents = ({ files }: Place): string[] =>
-  Object.entries(files).flatMap(([key, sha]) =>
-    (isSource(key) || isStyle(key)) && !INDEX.test(key) && sha !== EMPTY ? sha : [],
-  );
-
-type Place = ComponentPlace & { files: Manifest };
-const toPlace = ({ unit, prefix }: ComponentPlace): ComponentPlace => ({ unit, prefix });
 
 /** It may have got other capital letters on the way. */
 const nameKey = (place: ComponentPlace) => `${componentLocation(place.unit).isRecipe} ${spelling(folderName(place))}`;

@@ -24,6 +24,8 @@ export interface ComponentBase {
   here?: Manifest;
   /** Pictures that were deleted here, and that no version since has had. */
   gone?: string[];
+  /** Where components have left for another place, which the cloud has yet to hear here: by their prefixes, where they went. */
+  left?: Readonly<Record<string, string>>;
 }
 
 /** Bases by the names of their units. */

@@ -20,6 +20,7 @@ import {
   isSamePlace,
   isWhole,
   type MovedComponent,
+  pathOf,
   possibleFormerPlaces,
   type UnitSides,
   wayIn,
@@ -59,7 +60,14 @@ export async function followMovesOf(
     .map((other): UnitSides => {
       const agreed = common ? {} : memory.agreedFiles(other);
       const [known, theirs] = other === name ? [common ?? agreed, head?.manifest] : [agreed, heads?.get(other)];
-      return { name: other, known, ours: manifestOf(files.look(other)), theirs: theirs ?? agreed };
+      const { left } = memory.baseOf(other) ?? {};
+      return {
+        name: other,
+        known,
+        ours: manifestOf(files.look(other)),
+        theirs: theirs ?? agreed,
+        ...(left && { left }),
+      };
     });
   const moves = new ComponentMoves(copy, memory, units, prefers);
   const changed = await moves.follow();
@@ -117,7 +125,7 @@ export class ComponentMoves {
     }
     await this.#leaveModules(known, ours);
     const sides = this.#units.get(known.unit);
-    if (sides) sides.left = [...(sides.left ?? []), known.prefix];
+    if (sides) sides.left = { ...sides.left, [known.prefix]: pathOf(ours) };
   }
 
   /** They have moved it: ours goes to where they have it. */

@@ -85,6 +85,8 @@ export async function openPlatform(
   const open = () => openLibrary(copy, platform, docsPlatform, isOwnSpec);
   const places = await getPlatformContext(projectRoot, platform);
   const transport = makeComponentTransport({ ...config, platform }, onProject);
+  // Whoever asks again wants to know what teammates have sent since.
+  let known = listings?.get(platform);
   return {
     ...copy,
     index: index.scopedTo({ platform: areNamed ? platform : UNQUALIFIED_PLATFORM }),
@@ -97,7 +99,8 @@ export async function openPlatform(
       ...transport,
       download: sparing(projectRoot, transport.download),
       list: async () => {
-        const listing = listings?.get(platform) ?? (await transport.list());
+        const listing = known ?? (await transport.list());
+        known = undefined;
         return { ...listing, components: listing.components.filter(isMeant) };
       },
     }),

@@ -216,13 +216,14 @@ export class UnitExchange {
       this.#result.heldBack = [{ name, platform }];
       return;
     }
-    // A teammate may have moved the same: only the next pass, which looks at all units, can tell where to.
-    if (!outcome.ok && this.moved.has(name)) {
-      this.waiting.add(name);
-      return;
-    }
     if (!outcome.ok) {
-      return this.settle({ ...unit, head: headOf(outcome.conflict) }, undefined, attempt + 1);
+      const newest = headOf(outcome.conflict);
+      // A teammate may have moved the same: only the next pass, which looks at all units, can tell where to.
+      if (this.moved.has(name) && !isVersion(newest, content)) {
+        this.waiting.add(name);
+        return;
+      }
+      return this.settle({ ...unit, head: newest }, undefined, attempt + 1);
     }
     const head = { version: outcome.version, manifest: content.files, specSha: content.specSha };
     this.#memory.agree(name, makeBase(head, content.specSha, differences));

@@ -1,6 +1,6 @@
 import type { Manifest } from '../../../common/sync/components.ts';
 import { ownMember } from '../../../common/values/records.ts';
-import { componentPlaces, outermost } from '../../library/moved-components.ts';
+import { componentPlaces, outermost, type UnitSides } from '../../library/moved-components.ts';
 import { holds, isSentAs, type Reading } from '../../library/unit-content.ts';
 import type { UnitFiles } from '../../library/unit-files.ts';
 import { spelling } from '../../library/unit-paths.ts';
@@ -83,14 +83,15 @@ export class UnitMemory {
   }
 
   /** Has other files count as agreed on, as if they had been in the version that was, and here where components have left. */
-  know(name: string, files: Manifest, left: readonly string[] = []): void {
+  know(name: string, files: Manifest, left: UnitSides['left'] = {}): void {
     const base = this.#bases.get(name) ?? { baseVersion: 0, files: {} };
+    const hasJustLeft = Object.keys(left).filter((prefix) => left[prefix] !== base.left?.[prefix]);
     const isNews = (key: string) =>
-      ownMember(files, key) !== ownMember(base.files, key) || left.some((prefix) => key.startsWith(prefix));
+      ownMember(files, key) !== ownMember(base.files, key) || hasJustLeft.some((prefix) => key.startsWith(prefix));
     const news = Object.keys({ ...base.files, ...files }).filter(isNews);
     const own = Object.entries(files).filter(([key]) => news.includes(key));
     const here = base.here && { here: { ...omit(base.here, news), ...Object.fromEntries(own) } };
-    this.#bases.set(name, { ...base, files, ...here });
+    this.#bases.set(name, { ...base, files, ...here, ...(Object.keys(left).length > 0 && { left }) });
     this.#areBasesSaved = false;
   }
 

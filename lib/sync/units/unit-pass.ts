@@ -213,7 +213,7 @@ class UnitPass {
     }
     for (const one of due) if (rank(one.unit.name) === 0) await this.#settle(one);
     for (const units of linked) {
-      let isStuck = units.some(({ name }) => this.#isStuck(name));
+      let isStuck = units.some(({ name }) => this.#isStuck(name)) || (await this.#isOvertaken(units));
       for (const unit of units) {
         if (isStuck) break;
         waiting.delete(unit.name);
@@ -234,12 +234,20 @@ class UnitPass {
       const now = await this.#memory.look(unit.name, unit.head, unit.here !== null);
       await this.#exchange.settle(now, this.#decide(now));
     });
-    if (isOver) this.#memory.settled(unit.name);
+    if (isOver && !this.#exchange.waiting.has(unit.name)) this.#memory.settled(unit.name);
   }
 
   #sidesOf({ name, found, head }: UnitState): UnitSides {
     const known = this.#memory.agreedFiles(name);
-    return { name, known, ours: manifestOf(found), theirs: head?.manifest ?? known };
+    const { left } = this.#memory.baseOf(name) ?? {};
+    return { name, known, ours: manifestOf(found), theirs: head?.manifest ?? known, ...(left && { left }) };
+  }
+
+  /** Whether teammates have sent more since the pass began. */
+  async #isOvertaken(units: readonly UnitState[]): Promise<boolean> {
+    const { components } = await this.#copy.transport.list();
+    const newest = new Map(components.map(({ name, version }) => [name, version]));
+    return units.some(({ name, head }) => newest.get(name) !== head?.version);
   }
 
   #isStuck(name: string): boolean {
