@@ -111,6 +111,15 @@ test('two components of one name stand once among the changes, and are told of b
   expect(await ask('getReleaseSuggestion')).not.toHaveProperty('sharedNames');
 });
 
+test('a component with another one inside stands in the changelog as that one does', async () => {
+  for (const place of ['Form', 'Form/Field']) {
+    const name = place.replace('Form/', '');
+    await components({ [`${place}/${name}.tsx`]: name, [`${place}/${name}.stories.tsx`]: '' });
+  }
+  await sync();
+  expect(await ask('getReleaseSuggestion')).toMatchObject({ suggestedChangelog: '- Form: added\n- Field: added' });
+});
+
 test('a version is published in whichever brand, also where the cloud builds only one', async () => {
   await folder.lay({
     'corvalen.yml': `cloud: { project: ${project.uuid} }\ntokens: { dir: tokens, brands: [acme, dusk] }\n`,

@@ -80,8 +80,8 @@ function renamedIn(changelog: string, unit: ComponentChange, changes: readonly C
     const [, mark = '', name, rest = ''] = /^(\W*)([\w.-]+)(.*)$/.exec(line) ?? [];
     if (name !== unit.name) return [line];
     const named = changes.map((change) => mark + change.name + rest.replace(unit.kind, change.kind));
-    // Two folders may each hold a component of that name.
-    return named.filter((one) => !before.includes(one));
+    // Two folders may each hold a component of that name, and one that is called like its folder has this line already.
+    return named.filter((one) => one === line || !before.includes(one));
   });
   return lines.join('\n');
 }
