@@ -16,6 +16,12 @@ it('leaves an unknown build for the user to fill in', () => {
   ).toBe(true);
 });
 
+it.each([{}, { dir: 'design' }])('takes the build that somebody fills in beside %j', (tokens) => {
+  const filled = renderCorvalenYaml({ tokens }).replace(/^ {2}# (?=build:| {2})/gm, '  ');
+  const build = { command: 'npm', args: ['run', 'build:tokens'], cwd: 'packages/ui' };
+  expect(parse(filled)).toEqual({ tokens: { ...tokens, build } });
+});
+
 it('writes every text so that it reads back the same', async () => {
   const text = fc.string({ minLength: 1, unit: fc.constantFrom(...'ab \n\t\r:#-[]{},"\'&*!|>%@`?0.~\\$é') });
   const config = fc.record({

@@ -105,11 +105,13 @@ export function renderCorvalenYaml({ tokens }: ProposedConfig, docsUrl?: string)
       list.flow = list.items.every(isScalar) && path.at(-1) !== block.items.find(({ key }) => key.value === 'builtCss');
     },
   });
-  return document.toString({
+  const text = document.toString({
     lineWidth: 0,
     doubleQuotedMinMultiLineLength: Number.POSITIVE_INFINITY,
     flowCollectionPadding: false,
   });
+  // Beside an empty mapping, the build that somebody fills in would be no YAML.
+  return text.replace(/^ {2}\{\}\n\n/m, '');
 }
 
 const comment = (text: string) => text.replace(/^/gm, ' ');
