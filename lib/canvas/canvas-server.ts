@@ -42,7 +42,6 @@ export interface CanvasServerOptions {
 }
 
 interface Served {
-  /** The project's folder of platforms. */
   projectRoot: string;
   platformId: string;
 }

@@ -39,7 +39,6 @@ const START_MS = 120_000;
 const FREED_MS = 1000;
 
 interface Served {
-  /** The project's folder of platforms. */
   projectRoot: string;
   platformId: string;
 }
