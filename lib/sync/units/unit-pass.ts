@@ -3,7 +3,7 @@
  * comes here, what only this copy has changed goes there, and what both have changed is a conflict for the user.
  */
 import { sep } from 'node:path';
-import type { ComponentSyncResult, Manifest } from '../../../common/sync/components.ts';
+import type { ComponentSyncResult } from '../../../common/sync/components.ts';
 import {
   isInfrastructureSyncName,
   PLATFORM_FILE_UNIT,
@@ -13,7 +13,6 @@ import {
 import { failureText } from '../../../common/text/failure-text.ts';
 import { TransportError, UnansweredError } from '../../account/control-plane.ts';
 import { takingPauses } from '../../files/pauses.ts';
-import { portableRelative } from '../../files/portable-path.ts';
 import { isLockUnit } from '../../library/lock-file.ts';
 import { linkedByMoves, type UnitSides } from '../../library/moved-components.ts';
 import { manifestOf } from '../../library/unit-content.ts';
@@ -23,10 +22,11 @@ import type { UnitNote } from '../state/sync-file.ts';
 import type { SyncState } from '../sync-state.ts';
 import { ComponentMoves } from './component-moves.ts';
 import { fetchContents, lackingHere } from './contents.ts';
-import { damagedFiles, mendUnit } from './damaged-files.ts';
+import { mendUnit } from './damaged-files.ts';
 import { type FittingListing, requireTeamsSpelling } from './files-elsewhere.ts';
 import { refillUnit } from './lost-files.ts';
 import type { PlatformCopy } from './platform-copy.ts';
+import { remainingFiles } from './remaining-files.ts';
 import { withoutCarried } from './shared-specs.ts';
 import {
   contentHere,
@@ -288,45 +288,15 @@ class UnitPass {
   }
 
   #tellWhatStays(unit: UnitState): void {
-    const { name, found, stays, base } = unit;
-    const { leftBehind = [] } = found;
-    const { platform, library, projectRoot } = this.#copy;
-    const damaged = damagedFiles(unit).map((key) => ({
-      name,
-      platform,
-      message: `${key} is damaged, since an older version of Corvalen took it for text. Whoever has the original adds it again, in an up-to-date one.`,
-    }));
+    const { damaged, leftBehind } = remainingFiles(this.#copy, unit);
     if (damaged.length > 0) this.#result.damaged = [...(this.#result.damaged ?? []), ...damaged];
-    const isTold = (key: string) => leftBehind.some((file) => file.key === key);
-    const others = Object.keys(stays).filter((key) => !isTold(key) && Object.hasOwn(base?.here ?? stays, key));
-    const hidden = library.files.inUse(name, others).map((key) => ({ key, cause: 'place' as const }));
-    const told = [...leftBehind, ...hidden].map(({ key, cause }) => {
-      const [fault, remedy] = CAUSES[cause];
-      const path = library.files.pathOf(name, key);
-      return {
-        name,
-        platform,
-        message: `${key} ${fault}, so ${teamsVersion(key, stays)}. ${remedy}`,
-        ...(path !== null && { file: portableRelative(projectRoot, path) }),
-      };
-    });
-    if (told.length > 0) this.#result.leftBehind = [...(this.#result.leftBehind ?? []), ...told];
+    if (leftBehind.length > 0) this.#result.leftBehind = [...(this.#result.leftBehind ?? []), ...leftBehind];
   }
 
   #leaveOut(name: string, message: string): void {
     this.#result.leftOut = [...(this.#result.leftOut ?? []), { name, platform: this.#copy.platform, message }];
   }
 }
-
-/** What is wrong with a file that stays behind, and the way out. */
-const CAUSES = {
-  size: ['is larger than 10 MB', 'Make it smaller.'],
-  name: ['has a name that is too long', 'Give it a shorter one.'],
-  place: ['is a link or ignored by git', 'Delete it to remove it for all.'],
-} as const;
-
-const teamsVersion = (key: string, stays: Manifest) =>
-  Object.hasOwn(stays, key) ? 'your team keeps the last version that it got' : 'your team doesn’t get it';
 
 function noteFor(unit: UnitState, decision: Decision): [name: string, note: UnitNote][] | undefined {
   if (decision === 'push') return [[unit.name, { pushed: contentHere(unit) }]];
