@@ -10,7 +10,7 @@ import { holds, isSentAs } from '../library/unit-content.ts';
 import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
 import { type PlatformCopy, withPlatforms } from './units/platform-copy.ts';
-import { foreignPlatform } from './units/unit-pass.ts';
+import { foreignPlatform } from './units/single-unit.ts';
 import { sendVersion, toVersion } from './units/unit-version.ts';
 
 /** Belongs to the branch that is released, whichever one the files on the disk are of. */

@@ -15,8 +15,8 @@ import { commonFiles } from './units/common-version.ts';
 import { type ComparedContent, compareSpec, compareUnit } from './units/compared-unit.ts';
 import type { OtherBranch } from './units/component-moves.ts';
 import { openPlatform, type PlatformCopy } from './units/platform-copy.ts';
+import { withUnit } from './units/single-unit.ts';
 import { UnitMemory } from './units/unit-memory.ts';
-import { withUnit } from './units/unit-pass.ts';
 
 /**
  * "theirs" puts the cloud's version in place of the files here, which are kept; the answer names their folder. "mine"

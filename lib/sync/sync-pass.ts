@@ -6,7 +6,8 @@ import { LeftOutError } from '../library/unit-place.ts';
 import type { Copy } from './copy.ts';
 import { besideGit } from './restored-files.ts';
 import { type PlatformCopy, withPlatforms } from './units/platform-copy.ts';
-import { emptyResult, syncUnits } from './units/unit-pass.ts';
+import { emptyResult } from './units/single-unit.ts';
+import { syncUnits } from './units/unit-pass.ts';
 
 /** All platforms, on the copy's branch. A unit that can't be read or written is left out and named. */
 export function syncComponents(copy: Copy): Promise<ComponentSyncResult> {

@@ -14,10 +14,10 @@ import { mendLater } from './damaged-files.ts';
 import { fetchPicturesBeside } from './left-out-pictures.ts';
 import type { PlatformCopy } from './platform-copy.ts';
 import { withoutCarried } from './shared-specs.ts';
+import { assertOwnPlatform, emptyResult } from './single-unit.ts';
 import { type Head, landingOf, makeBase, replaced, type UnitState, usableBase } from './unit-decision.ts';
 import { UnitExchange } from './unit-exchange.ts';
 import { UnitMemory } from './unit-memory.ts';
-import { assertOwnPlatform, emptyResult } from './unit-pass.ts';
 
 const FILES_AT_ONCE = 8;
 
