@@ -3,6 +3,7 @@ import type { ComparedFile, FileSide, UnitContents } from '../../common/sync/com
 import { componentLocation, unitSpecFile } from '../../common/sync/unit-names.ts';
 import { isSameValue } from '../../common/values/records.ts';
 import { type ErrandEnd, runErrand } from '../agent/errand.ts';
+import { listLibrary, listRecipes } from '../bridge/components.ts';
 import { readUnitFiles, restoreUnitFiles } from '../bridge/sync.ts';
 import { platforms } from '../workspace/platforms.ts';
 
@@ -44,6 +45,11 @@ export async function combineVersions(
   const own = folder ? filesBelow(files, `${folder}/`) : files;
   const [theirs, mine] = [textsOf(own, 'theirs'), textsOf(own, 'mine')];
   if (!isForAgent(own)) return { how: 'finished' };
+  if (folder && !(await isNamedAlone(componentName, isRecipe))) {
+    await restoreUnitFiles(name, platform, before);
+    const reason = `The agent finds what it writes by its name, and the library has none or several called ${componentName}.`;
+    return { how: 'failed', reason };
+  }
   const end = await errand({
     request: buildMergePrompt({ componentName, kind: isRecipe ? 'recipe' : 'component', theirs, mine }),
     activity: `Combining both versions of ${componentName}…`,
@@ -55,6 +61,13 @@ export async function combineVersions(
   await restoreUnitFiles(name, platform, before);
   if (!isFinished) return end;
   return { how: 'failed', reason: `It left ${left.join(', ')} as you had it, without their change.` };
+}
+
+/** Parts of others aren't known by their names. The agent would write a new component, or another one of that name. */
+async function isNamedAlone(name: string, isRecipe: boolean): Promise<boolean> {
+  if (isRecipe) return (await listRecipes()).includes(name);
+  const { components, twice = [] } = await listLibrary();
+  return components.includes(name) && !twice.some((alike) => alike.name === name);
 }
 
 const filesBelow = (files: readonly ComparedFile[], prefix: string): ComparedFile[] =>

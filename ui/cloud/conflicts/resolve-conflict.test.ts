@@ -150,6 +150,32 @@ test('the agent combines a component that lies in a folder with others, and what
   });
 });
 
+test.each([
+  ['another one has its name', { 'forms/Tag/Tag.tsx': 'other', 'forms/Tag/Tag.stories.tsx': '' }],
+  ['it is only a part of others', {}],
+])('a component in a folder isn’t for the agent where %s', async (_, others) => {
+  const stories: Files = Object.keys(others).length > 0 ? { 'Tag/Tag.stories.tsx': '' } : {};
+  const tag = (text: string): Files => ({ 'Tag/Tag.tsx': text, ...stories });
+  writeUnit(project, 'atoms', tag('shared'));
+  const copy = await freshCopy(cloud, project, { 'corvalen.yml': `cloud: { project: ${project.uuid} }\n` });
+  await copy.sync();
+  const at = (path: string) => `platforms/react/ds-lib/src/components/${path}`;
+  const mine = { ...others, 'atoms/Tag/Tag.tsx': 'mine' };
+  await copy.folder.lay(Object.fromEntries(Object.entries(mine).map(([path, text]) => [at(path), text])));
+  writeUnit(project, 'atoms', tag('theirs'));
+  const [conflict] = (await copy.sync()).conflicts;
+  expect(conflict).toMatchObject({ folder: 'Tag' });
+  await serveInPage(copy.folder.root);
+  await writeSettings({ controlPlaneUrl: cloud.address, corvalenSessionToken: copy.token });
+  const { errand, asked } = agentThat({ calls: [{ name: 'write_component', input: { name: 'Tag', tsx: 'both' } }] });
+  const { notice } = await resolveSyncConflict(conflict as ComponentConflict, 'rebase', {}, (unit, files) =>
+    combineVersions(unit, files, errand),
+  );
+  expect(notice).toMatch(/none or several called Tag/);
+  expect(asked).toEqual([]);
+  for (const [path, text] of Object.entries(mine)) expect(await copy.folder.text(at(path))).toBe(text);
+});
+
 test.each<[string, typeof runErrand, reason: RegExp]>([
   [
     'only looks at it',
