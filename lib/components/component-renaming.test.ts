@@ -62,6 +62,40 @@ export function SideDrawer({ title }: SideDrawerProps) { return <div className="
   expect(await project.files(PAGE)).toEqual(before);
 });
 
+test('whatever else lies in its folder is found by those who import it, and other exports stay', async () => {
+  const card = `${LIBRARY}/components/Card/Card.tsx`;
+  const exported = "export * from './components/Card/Card';\n";
+  const project = await freshProject({
+    ...START,
+    [`${SIDE}/Drawer.types.ts`]: "export type DrawerSize = 'sm';\n",
+    [card]: `import { Drawer } from '../atoms/Drawer/Drawer';
+import type { DrawerSize } from '../atoms/Drawer/Drawer.types';
+export const Card = ({ size }: { size: DrawerSize }) => <Drawer title={size} />;
+`,
+    [`${LIBRARY}/index.ts`]: `${exported}import { Drawer } from './components/atoms/Drawer';\nexport const all = { Drawer };\n`,
+  });
+  await renameComponent(project.root, { folder: 'atoms/Drawer', to: 'SideDrawer' });
+  expect(await project.text(card)).toBe(`import { Drawer } from '../atoms/Drawer/Drawer';
+import type { SideDrawerSize as DrawerSize } from '../atoms/SideDrawer/SideDrawer.types';
+export const Card = ({ size }: { size: DrawerSize }) => <Drawer title={size} />;
+`);
+  expect(await project.text(`${LIBRARY}/index.ts`)).toBe(
+    `${exported}import { SideDrawer as Drawer } from './components/atoms/SideDrawer';\nexport const all = { Drawer };\n`,
+  );
+});
+
+test.each([
+  ['a file', 'SideDrawer.tsx', 'export const Other = 1;\n'],
+  ['something', 'Parts.tsx', 'const SideDrawer = 1;\nexport const Drawer = SideDrawer;\n'],
+])('no component gets a name by which it has %s already', async (_, file, text) => {
+  const project = await freshProject({ ...START, [`${SIDE}/${file}`]: text });
+  const before = await project.files();
+  await expect(renameComponent(project.root, { folder: 'atoms/Drawer', to: 'SideDrawer' })).rejects.toThrow(
+    'Choose another name.',
+  );
+  expect(await project.files()).toEqual(before);
+});
+
 test.each([
   ['PageDrawer', 'atoms/Gone', 'atoms/Gone holds no component any more.'],
   ['drawer', 'atoms/Drawer', 'The library has a Drawer already. Choose another name.'],

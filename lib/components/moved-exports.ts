@@ -6,7 +6,9 @@ import { isBelow, portableRelative } from '../files/portable-path.ts';
 import { sharesFolder } from './component-paths.ts';
 import { lastPlace } from './former-places.ts';
 import { componentNamed, componentsIn, type LibraryComponent } from './library-components.ts';
+import { leadsToFile } from './module-exports.ts';
 import { renamedPath, renamedText } from './renamed-files.ts';
+import { renamedModule } from './renamed-module.ts';
 
 const STATEMENT = /^([^\S\n]*(?:export|import)\b[^'"`;]*\bfrom\s+['"])(\.{1,2}\/[^'"]+)/gm;
 
@@ -25,17 +27,23 @@ export async function followMoves(
   let components: LibraryComponent[] | undefined;
   const follow = (statement: string, start: string, module: string): string => {
     const path = resolve(dirname(barrelPath), module);
-    if (!isBelow(componentsDir, path) || (onlyLost && existsSync(path))) return statement;
+    const isThere = leadsToFile(barrelPath, module);
+    if (!isBelow(componentsDir, path) || (onlyLost && isThere)) return statement;
     components ??= componentsIn(conventions, componentsDir);
     const places = components.map(({ folder }) => join(componentsDir, folder));
-    for (let folder = path; isBelow(componentsDir, folder); folder = dirname(folder)) {
+    // "Button/Button" may be a file.
+    for (
+      let folder = isThere && !existsSync(path) ? dirname(path) : path;
+      isBelow(componentsDir, folder);
+      folder = dirname(folder)
+    ) {
       if (places.includes(folder)) return statement;
       const named = componentNamed(conventions, components, basename(folder));
       const now = lastPlace(folder) ?? (named && join(componentsDir, named.folder));
       if (now && places.includes(now)) {
         const names = [basename(folder), basename(now)] as const;
         const way = join(now, renamedPath(portableRelative(folder, path), ...names));
-        return `${renamedText(start, ...names)}./${portableRelative(dirname(barrelPath), way)}`;
+        return `${renamedStart(start, ...names)}./${portableRelative(dirname(barrelPath), way)}`;
       }
     }
     return statement;
@@ -54,4 +62,12 @@ export async function followMoves(
         .join('\n') ?? null
     );
   });
+}
+
+/** The rest of the file goes on with the names that it has imported. */
+function renamedStart(start: string, from: string, to: string): string {
+  if (!start.trimStart().startsWith('import')) return renamedText(start, from, to);
+  const end = `.${start.at(-1)}`;
+  const naming = { rename: (name: string) => renamedText(name, from, to), isOwn: () => true };
+  return renamedModule('index.ts', start + end, naming, true).slice(0, -end.length);
 }

@@ -9,7 +9,7 @@ import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
 import { fetchComponentFiles } from '../../cloud/components.ts';
 import { handingOn } from '../../components/former-places.ts';
-import { renamedFiles, renamedPath, renamedText } from '../../components/renamed-files.ts';
+import { renamedFile, renamedFiles, renamedPath } from '../../components/renamed-files.ts';
 import type { Content } from '../../files/content.ts';
 import {
   below,
@@ -263,8 +263,8 @@ const without = (files: Manifest, isMeant: (key: string) => boolean): Manifest =
 /** What a component's files are in another place, where it may have got a new name. */
 function renamed(contents: Contents, from: ComponentPlace, to: ComponentPlace): Contents {
   const [before, after] = [folderName(from), folderName(to)];
-  return renamedFiles(contents, before, after, (content) =>
-    typeof content === 'string' ? renamedText(content, before, after) : content,
+  return renamedFiles(contents, before, after, (content, path) =>
+    typeof content === 'string' ? renamedFile(path, content, before, after) : content,
   );
 }
 const renamedKey = (key: string, from: ComponentPlace, to: ComponentPlace) =>
