@@ -534,15 +534,19 @@ test.each([
     await renameComponent(mira.folder.root, { folder: place, to: 'SideDrawer' });
     const now = place === 'Drawer' ? `${LIBRARY}/components/nav/Drawer` : side;
     if (now !== side) await move(noor, side, now);
-    await noor.folder.lay({ [`${now}/Drawer.tsx`]: source('Drawer', 'two') });
+    const added = (name: string) => `${source(name, 'two')}export const ${name}Foot = 3;\n`;
+    await noor.folder.lay({ [`${now}/Drawer.tsx`]: added('Drawer') });
     await settle(...(first === 'mira' ? [mira, noor] : [noor, mira]));
     const renamed = `${dirname(side)}/SideDrawer`;
     for (const copy of [mira, noor]) {
-      expect(await copy.folder.text(`${renamed}/SideDrawer.tsx`)).toBe(source('SideDrawer', 'two'));
+      expect(await copy.folder.text(`${renamed}/SideDrawer.tsx`)).toBe(added('SideDrawer'));
+      // Somebody may have imported it by now.
+      expect((await moduleExports(copy.folder.at(`${side}/Drawer.ts`))).has('DrawerFoot')).toBe(true);
       expect(await stories(copy)).toHaveLength(2);
       expect([...(await moduleExports(copy.folder.at(BARREL))).keys()].sort()).toEqual([
         'Drawer',
         'SideDrawer',
+        'SideDrawerFoot',
         'depth',
       ]);
     }

@@ -4,6 +4,7 @@
  */
 import { dirname } from 'node:path';
 import { applyPatch, structuredPatch } from 'diff';
+import { namesMatch } from '../../../common/components/component-names.ts';
 import type { Manifest } from '../../../common/sync/components.ts';
 import { isInfrastructureSyncName } from '../../../common/sync/unit-names.ts';
 import { isSameValue, ownMember } from '../../../common/values/records.ts';
@@ -140,6 +141,8 @@ export class ComponentMoves {
     const carried = this.#carried(ours);
     await this.#write(theirs, joined, carried);
     await this.#write(known, left, carried);
+    // Ours may export more, which others import by its old name.
+    if (!namesMatch(folderName(known), folderName(theirs))) await this.#leaveModules(known, theirs);
     if (!isSamePlace(ours, known) && !isSamePlace(ours, theirs)) {
       await this.#write(ours, {}, carried);
       await this.#leaveModules(ours, theirs);
