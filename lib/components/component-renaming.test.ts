@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { freshProject } from '../../e2e/harness/project.ts';
+import { hashSpec, summarizeConformance } from './component-metadata.ts';
 import { renameComponent } from './component-renaming.ts';
 
 const LIBRARY = 'platforms/react/ds-lib/src';
@@ -60,6 +61,15 @@ export function SideDrawer({ title }: SideDrawerProps) { return <div className="
   );
   expect(await project.text(`${SIDE}/Drawer.css`)).toContain("@import '../SideDrawer/SideDrawer.css';");
   expect(await project.files(PAGE)).toEqual(before);
+});
+
+test('it goes on to follow its spec', async () => {
+  const spec = START['specs/drawer.spec.yaml'];
+  const record = { component: 'Drawer', componentId: 'drawer', specHash: hashSpec(spec), deviations: [] };
+  const project = await freshProject({ ...START, [`${PAGE}/.corvalen.json`]: record });
+  await renameComponent(project.root, { folder: 'organisms/Drawer', to: 'Page' });
+  const [renamed, text] = [`${LIBRARY}/components/organisms/Page`, await project.text('specs/page.spec.yaml')];
+  expect(summarizeConformance('Page', await project.json(`${renamed}/.corvalen.json`), text).status).toBe('synced');
 });
 
 test('whatever else lies in its folder is found by those who import it, and other exports stay', async () => {

@@ -15,7 +15,7 @@ import { throughGate } from '../files/project-gate.ts';
 import { componentIdOf, parseRecord, RECORD_FILE } from '../layout/conformance-record.ts';
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { specsFolder } from '../layout/project-paths.ts';
-import { readImplementationMetadata } from './component-metadata.ts';
+import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
 import { recordIn } from './component-paths.ts';
 import { handingOn } from './former-places.ts';
 import { barrelsAround } from './library-barrel.ts';
@@ -85,6 +85,8 @@ async function copySpec(projectRoot: string, name: string, next: string, record:
   const spec = await resolveSpecPath(specsDir, name, componentIdOf(await readImplementationMetadata(record), name));
   const text = spec && (await readTextFile(spec));
   if (!text) return;
+  // Its new name must not leave the component behind the spec that it follows.
+  await keepFollowedSpec(record, text);
   const file = componentSpecFile(next);
   await replaceSpec(projectRoot, join(specsDir, file), renamedFile(file, text, name, next), (now) => now === null);
 }
