@@ -106,6 +106,12 @@ test.each([
   expect(await project.files()).toEqual(before);
 });
 
+test('a component that is a package keeps its name, by which others import it', async () => {
+  const project = await freshProject({ ...START, [`${SIDE}/package.json`]: { name: '@acme/drawer' } });
+  await expect(renameComponent(project.root, { folder: 'atoms/Drawer', to: 'SideDrawer' })).rejects.toThrow('package');
+  expect(await project.text(`${SIDE}/Drawer.tsx`)).toBe(START[`${SIDE}/Drawer.tsx`]);
+});
+
 test.each([
   ['PageDrawer', 'atoms/Gone', 'atoms/Gone holds no component any more.'],
   ['drawer', 'atoms/Drawer', 'The library has a Drawer already. Choose another name.'],

@@ -16,7 +16,7 @@ import { componentIdOf, parseRecord, RECORD_FILE } from '../layout/conformance-r
 import { requireActivePlatform } from '../layout/platform-context.ts';
 import { specsFolder } from '../layout/project-paths.ts';
 import { keepFollowedSpec, readImplementationMetadata } from './component-metadata.ts';
-import { recordIn } from './component-paths.ts';
+import { innerFolders, recordIn } from './component-paths.ts';
 import { handingOn } from './former-places.ts';
 import { barrelsAround } from './library-barrel.ts';
 import { componentsIn, pathsBelow } from './library-components.ts';
@@ -49,6 +49,11 @@ export async function renameComponent(projectRoot: string, { folder, to, platfor
     const [from, target] = [join(componentsDir, folder), join(componentsDir, dirname(folder), next)];
     if (components.some((one) => namesMatch(one.name, next)) || existsSync(target)) {
       throw new Error(`The library has a ${next} already. Choose another name.`);
+    }
+    if (innerFolders(conventions).length > 0 || existsSync(join(from, 'package.json'))) {
+      throw new Error(
+        `${folder} is a package of its own, which others import by its name. A developer has to rename it.`,
+      );
     }
     const barrels = barrelsAround(componentsDir, from, dsLibDir);
     await Promise.all([from, ...barrels].map((path) => requireInside(projectRoot, path)));
