@@ -17,6 +17,7 @@ const DrawerRoot = ({ drawerWidth }: DrawerProps) => <DrawerParts.DrawerBody cla
 DrawerRoot.displayName = 'Drawer';
 export const Drawer = Object.assign(DrawerRoot, { drawerSizes, DrawerHeader, side: DrawerSide.Drawer });
 export { DrawerHeader };
+export const Later = lazy(() => import('./DrawerFoot').then((all) => ({ default: all.DrawerFoot })));
 `,
     `import { Drawer as Base, type DrawerProps as BaseProps } from 'vaul';
 import MuiDrawer from '@mui/material/Drawer';
@@ -30,6 +31,7 @@ const SideDrawerRoot = ({ drawerWidth }: SideDrawerProps) => <SideDrawerParts.Si
 SideDrawerRoot.displayName = 'SideDrawer';
 export const SideDrawer = Object.assign(SideDrawerRoot, { drawerSizes: sideDrawerSizes, DrawerHeader, side: SideDrawerSide.Drawer });
 export { DrawerHeader as SideDrawerHeader };
+export const Later = lazy(() => import('./SideDrawerFoot').then((all) => ({ default: all.SideDrawerFoot })));
 `,
   ],
   [

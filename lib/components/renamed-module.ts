@@ -55,7 +55,18 @@ export function renamedModule(path: string, text: string, { rename, isOwn }: Mod
     visit(owner);
     if (member.name && spaces.has(owner.name ?? '')) edits.push({ ...member, text: rename(member.name) });
   };
+  /** As in "import('./DrawerBody').then((all) => all.DrawerBody)". */
+  const noteLazy = (node: Visited) => {
+    if (node.type !== 'CallExpression' || node.callee.type !== 'MemberExpression') return;
+    const { object } = node.callee;
+    const [then] = node.arguments;
+    if (object.type !== 'ImportExpression' || then?.type !== 'ArrowFunctionExpression') return;
+    const way = 'value' in object.source ? String(object.source.value) : '';
+    const [all] = then.params;
+    if (all?.type === 'Identifier' && given(way) === rename) spaces.add(all.name);
+  };
   const visit = (node: Visited): void => {
+    noteLazy(node);
     if (node.type === 'ImportDeclaration') {
       for (const one of node.specifiers) {
         if (one.type !== 'ImportSpecifier') visit(one.local as Visited);
