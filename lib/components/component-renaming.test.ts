@@ -106,6 +106,15 @@ test.each([
   expect(await project.files()).toEqual(before);
 });
 
+test('a component whose files can’t be written under the new name is as it was', async () => {
+  const project = await freshProject(START);
+  const before = await project.files();
+  // Its folder may be called so, but its stories have more letters than a disk takes.
+  const renaming = renameComponent(project.root, { folder: 'atoms/Drawer', to: 'A'.repeat(245) });
+  await expect(renaming).rejects.toThrow();
+  expect(await project.files()).toEqual(before);
+});
+
 test('a component that is a package keeps its name, by which others import it', async () => {
   const project = await freshProject({ ...START, [`${SIDE}/package.json`]: { name: '@acme/drawer' } });
   await expect(renameComponent(project.root, { folder: 'atoms/Drawer', to: 'SideDrawer' })).rejects.toThrow('package');

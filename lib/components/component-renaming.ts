@@ -62,10 +62,11 @@ export async function renameComponent(projectRoot: string, { folder, to, platfor
     const paths = pathsBelow(from).filter((path) => lstatSync(join(from, path)).isFile());
     await requireRoom(from, paths, name, next);
 
-    await copySpec(projectRoot, name, next, recordIn(conventions, from, name));
+    const spec = await copySpec(projectRoot, name, next, recordIn(conventions, from, name));
     await moveFolder(from, target);
     await renameFiles(target, paths, name, next).catch(async (error) => {
       await moveFolder(target, from);
+      if (spec) await rm(spec);
       throw error;
     });
     // One that a program holds open must not keep the others from getting what they import.
@@ -84,16 +85,18 @@ export async function renameComponent(projectRoot: string, { folder, to, platfor
   });
 }
 
-/** The other one keeps the spec that both have followed. */
-async function copySpec(projectRoot: string, name: string, next: string, record: string): Promise<void> {
+/** The other one keeps the spec that both have followed. Answers the new one's path; null where none was made. */
+async function copySpec(projectRoot: string, name: string, next: string, record: string): Promise<string | null> {
   const specsDir = specsFolder(projectRoot);
   const spec = await resolveSpecPath(specsDir, name, componentIdOf(await readImplementationMetadata(record), name));
   const text = spec && (await readTextFile(spec));
-  if (!text) return;
+  if (!text) return null;
   // Its new name must not leave the component behind the spec that it follows.
   await keepFollowedSpec(record, text);
   const file = componentSpecFile(next);
-  await replaceSpec(projectRoot, join(specsDir, file), renamedFile(file, text, name, next), (now) => now === null);
+  const path = join(specsDir, file);
+  const isMade = await replaceSpec(projectRoot, path, renamedFile(file, text, name, next), (now) => now === null);
+  return isMade ? path : null;
 }
 
 /** Neither a file nor a name in it may take another one's place. */
