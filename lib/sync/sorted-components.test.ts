@@ -253,6 +253,26 @@ test.each([
 });
 
 test.each([
+  ['mine', 'three'],
+  ['theirs', 'two'],
+] as const)('where a teammate has changed it first, "%s" counts in its new place as well', async (choice, label) => {
+  const [mira, noor] = await twoCopies({ ...START, [`${BUTTON}/Button.tsx`]: source('one') });
+  await noor.folder.lay({ [`${BUTTON}/Button.tsx`]: source('two') });
+  await noor.sync();
+  await move(mira, BUTTON, MOVED);
+  await mira.folder.lay({ [`${MOVED}/Button.tsx`]: source('three') });
+  const { conflicts } = await mira.sync();
+  expect(conflicts).toMatchObject([{ name: 'Button', contested: ['Button.tsx'] }]);
+  expect(await noor.sync()).toMatchObject({ pulled: [] });
+  if (conflicts[0]) await mira.resolve(conflicts[0], choice);
+  await settle(mira, noor);
+  for (const copy of [mira, noor]) {
+    expect(await stories(copy)).toEqual(['atoms/Badge/Badge.stories.tsx', 'atoms/Button/Button.stories.tsx']);
+    expect(await copy.folder.text(`${MOVED}/Button.tsx`)).toBe(source(label));
+  }
+});
+
+test.each([
   ['mine', 'two'],
   ['theirs', 'three'],
 ] as const)('where both have changed it, "%s" counts in its new place', async (choice, label) => {

@@ -80,6 +80,8 @@ export async function followMovesOf(
 export class ComponentMoves {
   /** The files that both have changed, wherever they are now. */
   readonly contested: ComparedContent[] = [];
+  /** By the units that they have left, the files of those that only we have moved, where somebody has to choose. */
+  readonly disputed = new Map<string, string[]>();
   /** Those that only we have moved. */
   readonly unsent: MovedComponent[] = [];
   readonly #copy: PlatformCopy;
@@ -122,6 +124,11 @@ export class ComponentMoves {
       const { joined, contested } = this.#join(was, { ours: this.#contentsAt(ours), theirs: is }, 'theirs');
       await this.#write(ours, joined, this.#carried(ours));
       const isContested = (key: string) => contested.includes(renamedKey(key, known, ours));
+      const disputed = Object.keys(theirs).filter(isContested);
+      if (disputed.length > 0) {
+        const keys = disputed.map((key) => known.prefix + key);
+        this.disputed.set(known.unit, [...(this.disputed.get(known.unit) ?? []), ...keys]);
+      }
       this.#know(known, { ...without(theirs, isContested), ...only(before, isContested) });
     }
     await this.#leaveModules(known, ours);

@@ -50,6 +50,8 @@ export class UnitExchange {
   readonly #memory: UnitMemory;
   /** Units that aren't sent yet, since something has moved between them and another one. */
   readonly waiting = new Set<string>();
+  /** Files of a moved component that a teammate has changed otherwise where it was. */
+  disputed: ReadonlyMap<string, string[]> = new Map();
   /** Units between which something has moved here. */
   readonly moved = new Set<string>();
   #lockRenewal: Promise<boolean> | undefined;
@@ -235,6 +237,11 @@ export class UnitExchange {
     const { name } = unit;
     const head = unit.head as Head;
     const conflict = { name, base: unit.base?.baseVersion ?? 0, conflict: conflictOf(head), platform };
+    const disputed = this.disputed.get(name);
+    if (disputed) {
+      this.#result.conflicts.push({ ...conflict, contested: disputed });
+      return;
+    }
     const place = JSON.stringify([index.filePath, index.branch, index.platform, name]);
     const content = JSON.stringify([head.version, contentHere(unit)]);
     const isKnown = examined.get(place)?.content === content || attempt > MAX_ATTEMPTS;

@@ -146,6 +146,7 @@ class UnitPass {
     const sides = due.map(({ unit }) => this.#sidesOf(unit));
     const moves = new ComponentMoves(this.#copy, this.#memory, sides);
     const changed = await moves.follow();
+    this.#exchange.disputed = moves.disputed;
     for (const { name, known, left } of sides) if (changed.has(name)) this.#memory.know(name, known, left);
     if (changed.size > 0) this.#memory.save();
     for (const one of due) {
