@@ -93,6 +93,16 @@ test('a new file that was made again meanwhile is in nobody’s way back', async
   expect(await changes(here)).toBe('## main\n M a.json\n?? platforms/');
 });
 
+test('a new file that the branch has as well stays on it where other changes don’t fit', async () => {
+  const here = await twoBranches();
+  const theirs = await here.run('show', 'side:new.json');
+  await here.project.lay({ 'a.json': 'mine', 'new.json': theirs });
+  expect(await switchGitBranch(here.repository, 'side', true)).toEqual({ ok: true, stashKept: true });
+  expect(await changes(here)).toBe('## side');
+  expect(await switchGitBranch(here.repository, 'main')).toEqual({ ok: true, stashReturned: true });
+  expect(await here.project.text('new.json')).toBe(theirs);
+});
+
 test('changes find their way back also where an older git noted only the last part of their branch', async () => {
   const here = await twoBranches();
   await here.run('checkout', '-b', 'component/card');

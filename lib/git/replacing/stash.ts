@@ -104,7 +104,14 @@ async function changesWith(
   fitting: TriedMerge | null,
 ): Promise<Map<string, FileVersions>> {
   const tracked = fitting ? await differingFiles(repository, 'HEAD', fitting.tree) : [];
-  return new Map([...tracked, ...(await createdFiles(repository, entry))]);
+  const created = await createdFiles(repository, entry);
+  // The current commit may have some of them by now, which then are no leftovers.
+  const known = created.length > 0 ? await differingFiles(repository, 'HEAD', `${entry}^3`) : new Map();
+  const versionsOf = ([path, versions]: [string, FileVersions]): [string, FileVersions] => [
+    path,
+    known.get(path) ?? { ...versions, here: versions.there },
+  ];
+  return new Map([...tracked, ...created.map(versionsOf)]);
 }
 
 /**
