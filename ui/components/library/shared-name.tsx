@@ -127,7 +127,7 @@ function RenameDialog({ name, folder, platformId, onClose, onRenamed }: RenameDi
         />
         <p id={`${id}-hint`} className="shared-name__hint" role={error === null ? undefined : 'alert'}>
           {error ??
-            'Its files, stories and spec are renamed, too, for the whole team. What imports it by the old name still works, and its CSS classes stay as they are.'}
+            'Its files, stories and spec are renamed, too, for the whole team. What imports it here by the old name still works, and its CSS classes stay as they are.'}
         </p>
       </form>
     </Modal>
